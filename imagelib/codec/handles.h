@@ -1,0 +1,115 @@
+#pragma once
+
+#include <memory>
+
+#include "imagelib/codec/block.h"
+#include "imagelib/codec/colorid.h"
+#include "imagelib/codec/convert.h"
+#include "imagelib/codec/decode.h"
+
+// What stands behind decode and codec handles. Only the files of this folder look into them.
+
+struct ColorFacts {
+    int32_t horizontal = 1;  // chroma factors
+    int32_t vertical = 1;
+    int32_t bits = 8;  // of a pixel, or of a sample of planar ids
+    int32_t planes = 1;
+};
+
+// Decoded pixels that the next call may use again. Whoever decodes regions defines and makes it.
+struct KeptPixels;
+
+struct MCodecRecord {
+    ZMCMHandle manager = nullptr;
+    MMemContext context = nullptr;  // of this record and its blocks
+    bool decodes = true;
+    uint32_t fileFormat = kFormatUnknown;
+
+    MComponentHandle component = nullptr;  // owned
+    uint32_t componentId = 0;
+    __tag_size imageSize = {};
+
+    // The older numbering: what the caller gets or gives, and what the component does.
+    uint32_t outputColor = 0;
+    uint32_t componentColor = 0;
+    MCCHandle conversion = nullptr;  // owned; only where the two differ
+
+    // Colour ids: what zoomed windows and encoders convert into and from.
+    uint32_t targetColor = 0;
+    uint32_t sourceColor = 0;
+    ColorFacts targetFacts, sourceFacts;
+
+    uint32_t yuvRange = kYuvBt601Full;
+    bool yuvRangeSet = false;
+    bool alphaSet = false;
+    uint32_t alpha = 255;
+    int32_t resample = 2;
+    bool nearest565 = false;
+    std::unique_ptr<MChromaTable> chromaU, chromaV;
+
+    // Exact windows of a zoomed JPEG.
+    bool zoomed = false;
+    __tag_rect outputRegion = {};
+    __tag_size outputSize = {};  // {0, 0} until it is set: the image size
+    std::shared_ptr<KeptPixels> kept;
+
+    // Lines as the component gives them, on their way through the conversion.
+    Block lines;
+    uint8_t* linePlanes[3] = {};
+    int32_t linePitches[3] = {};
+    Block iconMask;
+    __tag_size band = {};  // of one delivery
+    bool linesReady = false;
+
+    // Palettes have 256 entries or don't exist. An animation's frame may bring its own.
+    Block globalPalette, framePalette;
+    bool paletteGiven = false;  // to the conversion
+    uint8_t transparentIndex = 0xFF;
+    bool supportsTransparency = true;
+    bool frameTransparency = false;
+    uint8_t frameTransparentIndex = 0;
+    bool transparentColor = false;
+
+    int32_t passes = 0;  // begun so far
+    bool interlaced = false;
+};
+
+struct MIDecRecord {
+    ZMCMHandle manager = nullptr;
+    MMemContext context = nullptr;
+    uint32_t fileFormat = kFormatUnknown;
+
+    // All formats but JPEG and bitmaps in memory. Nothing below the canvas is used then.
+    MCodecHandle wrapped = nullptr;  // owned
+    bool hasCanvas = false;
+    MBITMAP canvas = {};
+    GIFFrameInfo frame = {};
+
+    MComponentHandle component = nullptr;
+    bool ownsComponent = false;
+    uint32_t componentId = 0;
+    bool decodesRegions = false;
+
+    __tag_size imageSize = {};
+    uint32_t sourceColor = 0;  // colour ids
+    uint32_t outputColor = 0;
+    ColorFacts sourceFacts, outputFacts;
+    uint8_t transparentIndex = 0xFF;
+    uint32_t yuvRange = kYuvBt601Full;
+    bool alphaSet = false;
+    uint32_t alpha = 255;
+    int32_t resample = 2;
+
+    __tag_size outputSize = {};  // after rotation
+    __tag_rect outputRegion = {};
+    int32_t rotation = 0;
+    int32_t flip = 0;
+    MTransform transform = kTransformNone;  // of both together
+    std::shared_ptr<KeptPixels> kept;
+};
+
+// decode_lines.cpp: a band of a JPEG or of a bitmap in memory.
+uint32_t decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t firstLine,
+                           int32_t lineCount);
+// zoomed_region.cpp: the output region of a codec handle in zoomed mode.
+uint32_t decodeZoomedRegion(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* lineCount);

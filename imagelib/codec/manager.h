@@ -1,0 +1,59 @@
+#pragma once
+
+#include "imagelib/codec/component.h"
+
+// The component manager: a registry of codecs, a store of values that host and components share, and the owner of two
+// pools of expensive handles. Its own functions may be called from any thread; a component belongs to one at a time.
+// Destroy every component and every pooled wrapper before the manager: they read its store when they go.
+
+struct MComponentInfo {
+    uint32_t id;
+    uint32_t type;
+    uint32_t subtype;
+    uint32_t priority;
+};
+
+using ZMCMEnumHandle = struct ZMCMEnumRecord*;
+
+extern "C" {
+
+ZEL_EXPORT uint32_t ZMCM_Create(MMemContext context, ZMCMHandle* manager);
+ZEL_EXPORT uint32_t ZMCM_Destroy(ZMCMHandle manager);
+
+// 5 when the id is registered already; the first registration stays.
+ZEL_EXPORT uint32_t ZMCM_RegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype, uint32_t priority,
+                                    MComponentCreate create);
+// 1 when nothing is registered under the id, else the create function's answer.
+ZEL_EXPORT uint32_t ZMCM_CreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component);
+ZEL_EXPORT uint32_t ZMCM_GetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info);
+
+// In ascending order of ids; 5 after the last one.
+ZEL_EXPORT uint32_t ZMCM_EnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position);
+ZEL_EXPORT uint32_t ZMCM_EnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info);
+ZEL_EXPORT uint32_t ZMCM_EnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position);
+
+// Stores a copy of the value. A value that is stored again with a smaller size keeps its old recorded size.
+ZEL_EXPORT uint32_t ZMCM_SetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size);
+// Copies the recorded size: 9 when the buffer is smaller, 1 when there is no such value.
+ZEL_EXPORT uint32_t ZMCM_GetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size);
+// An address inside the store. When `size` is too small the answer is still 0, and *value stays as it was.
+ZEL_EXPORT uint32_t ZMCM_GetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size);
+ZEL_EXPORT uint32_t ZMCM_RemoveGlobalData(ZMCMHandle manager, uint32_t id);
+ZEL_EXPORT uint32_t ZMCM_SetDynComponentRegPath(ZMCMHandle manager, const char* path);
+
+ZEL_EXPORT uint32_t ZMCM_GetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
+                                        uint32_t textBytes);
+
+// One manager for the whole process, with all built-in codecs. Every call counts, a failed one too, and wants its
+// MdUtils_DestroyZMCM. Both may be called from any thread.
+ZEL_EXPORT ZMCMHandle MdUtils_CreateZMCM();
+ZEL_EXPORT uint32_t MdUtils_DestroyZMCM();
+
+}  // extern "C"
+
+// A value of the manager's store, or the fallback when there is none.
+template <class Value>
+Value sharedValue(ZMCMHandle manager, uint32_t id, Value fallback = {}) {
+    Value value = fallback;
+    return ZMCM_GetGlobalData(manager, id, &value, sizeof(value)) == kOk ? value : fallback;
+}
