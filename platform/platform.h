@@ -41,7 +41,7 @@ ZEL_EXPORT MCodeHandle MCodeAlloc(size_t bytes);
 // The writable address, bit 0 clear, or null.
 ZEL_EXPORT void* MCodeLock(MCodeHandle code, size_t bytes);
 // From now on the block is read-only and executable at the same address.
-ZEL_EXPORT int32_t MCodeUnlock(MCodeHandle code);
+ZEL_EXPORT int32_t MCodeUnlock(MCodeHandle code, size_t bytes);
 ZEL_EXPORT void MCodeFree(MCodeHandle code);
 
 // --- Streams. One thread at a time.
