@@ -6,18 +6,18 @@
 #ifdef __ANDROID__
 #include <android/log.h>
 
-std::atomic<bool> zelLogOn = true;
+std::atomic<bool> ZelLog::on = true;
 
-void zelLogLine(LogPriority priority, const char* tag, const char* format, ...) {
+void ZelLog::line(LogPriority priority, const char* tag, const char* format, ...) {
     va_list values;
     va_start(values, format);
     __android_log_vprint(static_cast<int>(priority), tag, format, values);
     va_end(values);
 }
 #else
-std::atomic<bool> zelLogOn = false;
+std::atomic<bool> ZelLog::on = false;
 
-void zelLogLine(LogPriority priority, const char* tag, const char* format, ...) {
+void ZelLog::line(LogPriority priority, const char* tag, const char* format, ...) {
     const char letter = "??VDIWE"[static_cast<int>(priority)];
     va_list values;
     va_start(values, format);

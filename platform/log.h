@@ -11,12 +11,13 @@
 
 enum class LogPriority { Verbose = 2, Debug = 3, Information = 4, Error = 6 };
 
-ZEL_EXPORT extern std::atomic<bool> zelLogOn;
+struct ZelLog {
+    ZEL_EXPORT static std::atomic<bool> on;
+    ZEL_EXPORT static void line(LogPriority priority, const char* tag, const char* format, ...)
+        __attribute__((format(printf, 3, 4)));
+};
 
-ZEL_EXPORT void zelLogLine(LogPriority priority, const char* tag, const char* format, ...)
-    __attribute__((format(printf, 3, 4)));
-
-#define ZEL_LOG(priority, tag, ...)                                                           \
-    do {                                                                                      \
-        if (zelLogOn.load(std::memory_order_relaxed)) zelLogLine(priority, tag, __VA_ARGS__); \
+#define ZEL_LOG(priority, tag, ...)                                                               \
+    do {                                                                                          \
+        if (ZelLog::on.load(std::memory_order_relaxed)) ZelLog::line(priority, tag, __VA_ARGS__); \
     } while (false)

@@ -48,8 +48,8 @@ TEST(Log, EvaluatesNothingWhileItIsOff) {
     testing::internal::CaptureStderr();
     line();
     EXPECT_EQ(evaluated, 0);
-    zelLogOn = true;
+    ZelLog::on = true;
     line();
-    zelLogOn = false;
+    ZelLog::on = false;
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "E/album: page 1\n");
 }
