@@ -44,6 +44,29 @@ ZEL_EXPORT uint32_t ZMCM_SetDynComponentRegPath(ZMCMHandle manager, const char* 
 ZEL_EXPORT uint32_t ZMCM_GetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
                                         uint32_t textBytes);
 
+// The create function of the plug-in manager that every manager registers. There are no plug-ins: it answers 3.
+ZEL_EXPORT uint32_t MPlugInMgr_Create(ZMCMHandle manager, MComponentHandle* component);
+
+// What stands behind the functions above: the same work for arguments that were checked.
+ZEL_EXPORT uint32_t ZMCM_CMgrRegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype,
+                                        uint32_t priority, MComponentCreate create);
+ZEL_EXPORT uint32_t ZMCM_CMgrUnregister(ZMCMHandle manager, uint32_t id);  // 5 when it isn't there
+ZEL_EXPORT uint32_t ZMCM_CMgrCreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component);
+ZEL_EXPORT uint32_t ZMCM_CMgrGetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info);
+ZEL_EXPORT uint32_t ZMCM_CMgrEnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position);
+ZEL_EXPORT uint32_t ZMCM_CMgrEnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info);
+ZEL_EXPORT uint32_t ZMCM_CMgrEnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position);
+ZEL_EXPORT uint32_t ZMCM_CMgrSetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size);
+ZEL_EXPORT uint32_t ZMCM_CMgrGetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size);
+ZEL_EXPORT uint32_t ZMCM_CMgrGetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size);
+ZEL_EXPORT uint32_t ZMCM_CMgrRemoveGlobalData(ZMCMHandle manager, uint32_t id);
+// Positions, or -1. The first one also answers where a new id belongs.
+ZEL_EXPORT int32_t ZMCM_CMgrLocateComponentIDPos(ZMCMHandle manager, uint32_t id, int32_t* found);
+ZEL_EXPORT int32_t ZMCM_CMgrLocateComponent(ZMCMHandle manager, uint32_t id);
+ZEL_EXPORT int32_t ZMCM_CMgrLocateGlobalData(ZMCMHandle manager, uint32_t id);
+ZEL_EXPORT void ZMCM_CMgrFreeOneGlobalData(ZMCMHandle manager, int32_t position);
+ZEL_EXPORT void ZMCM_CMgrFreeAllGlobalData(ZMCMHandle manager);
+
 // One manager for the whole process, with all built-in codecs. Every call counts, a failed one too, and wants its
 // MdUtils_DestroyZMCM. Both may be called from any thread.
 ZEL_EXPORT ZMCMHandle MdUtils_CreateZMCM();
@@ -57,3 +80,16 @@ Value sharedValue(ZMCMHandle manager, uint32_t id, Value fallback = {}) {
     Value value = fallback;
     return ZMCM_GetGlobalData(manager, id, &value, sizeof(value)) == kOk ? value : fallback;
 }
+
+// Holds the manager's lock, which may be taken twice by one thread. For the pools, which live in its store; never across
+// a call that plans a conversion or creates a component.
+class ManagerLock {
+public:
+    explicit ManagerLock(ZMCMHandle manager);
+    ~ManagerLock();
+    ManagerLock(const ManagerLock&) = delete;
+    ManagerLock& operator=(const ManagerLock&) = delete;
+
+private:
+    ZMCMHandle m_manager;
+};

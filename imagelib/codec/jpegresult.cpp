@@ -1,0 +1,25 @@
+#include "imagelib/codec/filetype.h"
+
+uint32_t MdUtilsConvertResult(uint32_t jpegResult, uint32_t decoding) {
+    switch (jpegResult) {
+        case 0x8001:
+        case 0x8004:
+            return kBadArgument;
+        case 0x8002:
+            return kNoMemory;
+        case 0x8008:
+            return kUnsupported;
+        case 0x8010:
+            return decoding ? kReadFailed : kWriteFailed;
+        case 0x8020:
+            return kWriteFailed;
+        case 0x8FFF:
+            return kFailed;
+        default:
+            return jpegResult;
+    }
+}
+
+uint32_t MdUtilsDecodeConvertResult(uint32_t jpegResult) { return MdUtilsConvertResult(jpegResult, 1); }
+
+uint32_t MdUtilsEncodeConvertResult(uint32_t jpegResult) { return MdUtilsConvertResult(jpegResult, 0); }

@@ -1,0 +1,43 @@
+#include "imagelib/codec/block.h"
+#include "imagelib/codec/vmm.h"
+#include "platform/platform.h"
+
+struct MMgrRecord {
+    MMemContext context = nullptr;
+};
+
+uint32_t MMgrInit(MMemContext context, MMgrHandle* manager) {
+    if (!manager) return kBadArgument;
+    *manager = makeIn<MMgrRecord>(context);
+    if (!*manager) return kNoMemory;
+    (*manager)->context = context;
+    return kOk;
+}
+
+void MMgrUninit(MMgrHandle manager) {
+    if (manager) destroyIn(manager->context, manager);
+}
+
+void* MMgrAlloc(MMgrHandle manager, int32_t bytes) {
+    return manager && bytes > 0 ? MMemAlloc(manager->context, size_t(bytes)) : nullptr;
+}
+
+void* MMgrAllocFast(MMgrHandle manager, int32_t bytes) { return MMgrAlloc(manager, bytes); }
+
+void MMgrFree(MMgrHandle manager, void* block) {
+    if (manager) MMemFree(manager->context, block);
+}
+
+uint32_t MMgrGetMemContext(MMgrHandle manager, MMemContext* context) {
+    if (!context) return kBadArgument;
+    *context = manager ? manager->context : nullptr;
+    return manager ? kOk : kBadArgument;
+}
+
+uint32_t MMgrSetIramMgr(MMgrHandle manager, void*) { return manager ? kOk : kBadArgument; }
+
+uint32_t MMgrGetIramMgr(MMgrHandle manager, void** fastMemory) {
+    if (!fastMemory) return kBadArgument;
+    *fastMemory = nullptr;
+    return manager ? kOk : kBadArgument;
+}
