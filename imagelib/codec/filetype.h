@@ -45,3 +45,6 @@ ZEL_EXPORT void Label_zmimgcodec_4_0_42_02162011();
 
 // The subtype that codecs of a file format are registered with; 0 for none.
 uint32_t GetCodecSubType(uint32_t fileFormat);
+
+// Many files begin like a WBMP. A name with another extension makes kFormatAny of it.
+uint32_t formatWithName(uint32_t headerFormat, const char* path);
