@@ -81,8 +81,8 @@ Value sharedValue(ZMCMHandle manager, uint32_t id, Value fallback = {}) {
     return ZMCM_GetGlobalData(manager, id, &value, sizeof(value)) == kOk ? value : fallback;
 }
 
-// Holds the manager's lock, which may be taken twice by one thread. For the pools, which live in its store; never across
-// a call that plans a conversion or creates a component.
+// Holds the manager's lock, which may be taken twice by one thread. For the pools, which live in its store; never
+// across a call that plans a conversion or creates a component.
 class ManagerLock {
 public:
     explicit ManagerLock(ZMCMHandle manager);
