@@ -125,8 +125,8 @@ TEST(Files, NamesMayBeAsLongAsTheSystemAllows) {
         deep16 += u"/" + name;
         ASSERT_TRUE(MDirectoryCreateS(deep.c_str()));
     }
-    ASSERT_GT(deep.size(), 740u);
     const std::string photo = deep + "/" + name8, copy = deep + "/copy", moved = deep + "/" + name8 + "2";
+    ASSERT_GT(photo.size(), 900u);
     const std::u16string photo16 = deep16 + u"/" + name;
 
     const MStreamHandle created = MStreamFileCreateW(photo16.c_str());
