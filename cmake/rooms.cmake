@@ -12,8 +12,8 @@ find_program(JAVAC javac)
 if(JAVAC)
     file(REAL_PATH ${JAVAC} javac_path)
     cmake_path(GET javac_path PARENT_PATH jdk)
-    cmake_path(GET jdk PARENT_PATH jdk)
-    set(ZEL_JNI_INCLUDES ${jdk}/include ${jdk}/include/linux)
+    cmake_path(GET jdk PARENT_PATH ZEL_JDK)
+    set(ZEL_JNI_INCLUDES ${ZEL_JDK}/include ${ZEL_JDK}/include/linux)
 endif()
 
 # zel_library(NAME ROOMS folder... [USES library...] [OPTIONS option...])
@@ -58,6 +58,7 @@ function(zel_library name)
 
     add_library(${name} SHARED $<TARGET_OBJECTS:${name}_objects>)
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
+    target_include_directories(${name} SYSTEM PUBLIC ${jni_includes})
     target_link_libraries(${name} PRIVATE ${uses})
     # A library that uses what it does not link to fails here, and not in somebody's hands.
     target_link_options(${name} PRIVATE -Wl,-z,defs)
