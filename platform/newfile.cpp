@@ -23,7 +23,7 @@ std::string followLinks(std::string path) {
         const ssize_t length = readlink(path.c_str(), target, sizeof target);
         if (length <= 0) return path;
         const std::string next(target, static_cast<size_t>(length));
-        path = next.front() == '/' ? next : folderOf(path) + next;
+        path = next.front() == '/' ? next : folderOf(path).append(next);
     }
     return {};
 }
