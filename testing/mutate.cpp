@@ -16,6 +16,9 @@
 
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/common_interface_defs.h>
+
+// The sanitizer of undefined behaviour tells nobody that it ends the process, unless it aborts.
+extern "C" __attribute__((visibility("default"))) const char* __ubsan_default_options() { return "abort_on_error=1"; }
 #endif
 
 namespace {
@@ -184,6 +187,6 @@ void forEachMutation(const std::vector<std::vector<uint8_t>>& samples, int count
 #else
         (void)start;
 #endif
-        if (testing::Test::HasFatalFailure()) return;
+        if (testing::Test::HasFailure()) return;  // the next thousand would say the same
     }
 }
