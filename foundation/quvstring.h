@@ -45,6 +45,7 @@ public:
     bool IsEmpty() const { return GetLength() == 0; }
     // Valid until this string changes.
     operator const Unit*() const { return m_text; }
+    operator std::basic_string_view<Unit>() const { return View(); }
     std::basic_string_view<Unit> View() const { return {m_text, static_cast<size_t>(GetLength())}; }
 
     // A fresh block of n units for the caller to fill, in place of the text.
@@ -123,6 +124,8 @@ public:
     friend bool operator==(const CQuvStringW& a, const CQuvStringW& b) { return a.View() == b.View(); }
     friend bool operator==(const CQuvStringW& a, const char16_t* b) { return a.View() == ViewOf(b); }
     friend bool operator<(const CQuvStringW& a, const CQuvStringW& b) { return a.View() < b.View(); }
+    friend bool operator<(const CQuvStringW& a, const char16_t* b) { return a.View() < ViewOf(b); }
+    friend bool operator<(const char16_t* a, const CQuvStringW& b) { return ViewOf(a) < b.View(); }
 };
 
 // The same in 8 bits. It holds UTF-8, for interfaces that want it: `CQuvStringA(path)`.
