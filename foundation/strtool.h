@@ -35,7 +35,7 @@ uint32_t s_DecodeRGB(const char16_t* text);
 
 class CKV4StrTool {
 public:
-    // Letter case means ASCII letters. Null texts are equal to nothing but each other.
+    // Letter case means ASCII letters. Null counts as empty.
     static bool Equal(const char16_t* a, const char16_t* b);
     static bool Equal(const char* a, const char* b);
     static bool EqualI(const char16_t* a, const char16_t* b);
