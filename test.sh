@@ -10,7 +10,7 @@ packages=(
     # linked by the product
     libpng-dev zlib1g-dev
     # oracles of tests and measurements
-    libjpeg62-turbo-dev libjpeg-turbo-progs
+    libjpeg62-turbo-dev libjpeg-turbo-progs libxml2-utils
     # the ARM build and its emulator
     g++-arm-linux-gnueabihf qemu-user libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
 )

@@ -17,9 +17,11 @@ public:
     CMStr() = default;
     explicit CMStr(const char16_t* text) { SetString(text); }
     CMStr(const CMStr& other) { *this = other; }
+    CMStr(CMStr&& other) noexcept { *this = static_cast<CMStr&&>(other); }
     ~CMStr();
 
     CMStr& operator=(const CMStr& other);
+    CMStr& operator=(CMStr&& other) noexcept;
     CMStr& operator=(const char16_t* text);
     CMStr& operator+=(const char16_t* text);
     CMStr& operator+=(const CMStr& other) { return *this += other.m_text; }
@@ -40,6 +42,7 @@ public:
 
     int32_t length() const { return m_length; }
     const char16_t* text() const { return m_text; }
+    char16_t* text() { return m_text; }
 
 private:
     bool reserve(int32_t length);
@@ -53,7 +56,6 @@ private:
 // Getters take a buffer with its size in units and always leave a terminated text in it.
 enum XmlResult : int32_t {
     kXmlOk = 0,
-    kXmlEmptyToken = 2,
     kXmlNotFound = 3,
     kXmlBufferTooSmall = 4,  // the size is now what is needed: set it anew before the next call
     kXmlNoElementSet = 5,
@@ -154,19 +156,18 @@ private:
     bool matches(int32_t element, const char16_t* name) const;
     Find x_FindAttrib(TokenPos& token, int32_t element, const char16_t* name) const;
 
-    static XmlResult copy(std::u16string_view text, char16_t* buffer, int32_t* size);
-    static XmlResult answer(XmlResult result, char16_t* buffer, int32_t* size);
     XmlResult x_TextFromDoc(int32_t left, int32_t right, char16_t* buffer, int32_t* size) const;
     XmlResult x_GetTagName(int32_t element, char16_t* buffer, int32_t* size) const;
     XmlResult x_GetData(int32_t element, char16_t* buffer, int32_t* size, bool whole) const;
     XmlResult x_GetAttrib(int32_t element, char16_t* buffer, int32_t* size, const char16_t* name) const;
 
     void clear();
-    bool parse();
+    bool parse(CMStr text);
     int32_t newElement();
+    int32_t endOfTag(const TokenPos& name) const;
     int32_t x_ParseElem(int32_t parent, int32_t depth);
-    bool x_ParseEndTag(int32_t element, const TokenPos& name);
-    int32_t fail(const char16_t* message, const TokenPos* name = nullptr);
+    bool x_ParseEndTag(int32_t element, std::u16string_view name);
+    int32_t fail(const char16_t* message, std::u16string_view name = {});
     int32_t firstOf(int32_t parent, const char16_t* const* names, int32_t count, int32_t after, int32_t* which) const;
     bool x_DocChange(int32_t at, int32_t count, std::u16string_view text);
 
