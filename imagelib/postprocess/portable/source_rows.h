@@ -1,0 +1,52 @@
+#pragma once
+
+#include "imagelib/postprocess/portable/line.h"
+#include "imagelib/postprocess/stage_plan.h"
+
+namespace postprocess::portable {
+
+// Samples the source for a run of destination pixels and splits it into components.
+// Columns and rows are those of the destination along the source axes.
+class SourceRows {
+public:
+    // `band` is where the walk begins; only doubled walks count from there.
+    SourceRows(const StagePlan& plan, const SourceBinding& source, const Rect& band);
+
+    // The following calls are for `count` pixels from column `left`, at most kRun.
+    void setColumns(int64_t left, int count);
+    void read(int64_t row, Line& line);
+    // Pixels as they lie in memory, for plans with samePixels.
+    void copyPixels(int64_t row, uint8_t* pixels);
+
+private:
+    struct Position {
+        int64_t at, next;  // the two neighbours, equal at fraction 0
+        uint16_t fraction;
+    };
+    static Position position(int64_t pixel, int64_t dstOrg, int64_t srcOrg, int64_t step, bool bilinear, int64_t low,
+                             int64_t high);
+    Position rowPosition(int64_t row) const;
+    const uint8_t* sample(int component, int64_t x, int64_t y) const;
+
+    void readAcross(int64_t y, Line& line);
+    const Line& interpolatedAcross(int64_t y);
+    void readPacked(int64_t y, const ptrdiff_t* offsets, Line& line) const;
+    void readLuma(int64_t y, const ptrdiff_t* offsets, uint8_t* luma) const;
+
+    const StagePlan& m_plan;
+    const SourceBinding& m_source;
+    const Rect& m_band;
+
+    int m_count = 0;
+    int64_t m_first = 0;        // source column of the first pixel; offsets count from its sample
+    bool m_contiguous = false;  // source columns follow each other
+    ptrdiff_t m_at[kRun], m_next[kRun], m_chroma[kRun];
+    uint16_t m_fraction[kRun];
+
+    // The last two source rows, interpolated across: the next destination row often needs them again.
+    Line m_rows[2];
+    int64_t m_rowOf[2];
+    int m_oldest = 0;
+};
+
+}  // namespace postprocess::portable

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "imagelib/postprocess/portable/line.h"
+#include "imagelib/postprocess/stage_plan.h"
+
+namespace postprocess::portable {
+
+// Packs runs of pixels and puts them where turning and mirroring send them.
+// Columns and rows are those of the destination along the source axes.
+class TargetRows {
+public:
+    TargetRows(const StagePlan& plan, const Rect& band, uint8_t* const* first, const int32_t* pitch);
+
+    // The following calls are for `count` pixels from column `left`, at most kRun.
+    void setColumns(int64_t left, int count);
+
+    void writeRgb(int64_t row, Line& line);
+    // Pixels as they lie in memory, for plans with samePixels.
+    void writePixels(int64_t row, const uint8_t* pixels);
+    void writeLuma(int64_t row, const uint8_t* luma);
+
+    // Which pixels of a run store the chroma that covers them: the last ones of their samples in this band.
+    struct Picks {
+        int count;
+        uint16_t pixel[kRun];
+    };
+    // Null when no pixel of the row does.
+    const Picks* chromaPicks(int64_t row) const;
+    // One value for each pick.
+    void writeChroma(int64_t row, const Picks& picks, const uint8_t* cb, const uint8_t* cr);
+
+private:
+    // One axis of the source on its way through the destination.
+    struct Axis {
+        int64_t first;      // destination coordinate of the band's first pixel
+        int64_t direction;  // 1 or -1
+        int64_t end;        // pixels of the band along it
+        int64_t coordinate(int64_t pixel) const { return first + direction * pixel; }
+    };
+    uint8_t* sample(int component, int64_t column, int64_t row) const;
+    bool storesLast(const Axis& axis, int64_t pixel, int sub) const;
+
+    const StagePlan& m_plan;
+    const Rect& m_band;
+    Axis m_u, m_v;
+    uint8_t* m_first[3];
+    int64_t m_pitch[3];  // towards greater rows of the destination
+    ptrdiff_t m_step;    // from pixel to pixel of a run, in plane 0
+    int64_t m_left = 0;  // counted from the band's first column
+    int m_count = 0;
+    Picks m_picks;
+};
+
+}  // namespace postprocess::portable
