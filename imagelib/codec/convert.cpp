@@ -1,0 +1,182 @@
+#include "imagelib/codec/convert.h"
+
+#include <algorithm>
+
+#include "imagelib/codec/block.h"
+#include "imagelib/codec/lineconv.h"
+#include "imagelib/codec/pool.h"
+#include "imagelib/codec/props.h"
+#include "imagelib/postprocess/mpp.h"
+
+// Exactly one of the two engines is there.
+struct MCCRecord {
+    MLineConverter* lines = nullptr;
+    MPPHandle planned = nullptr;  // the wrapper's
+    MdPPWrapperHandle wrapper = nullptr;
+
+    ~MCCRecord() {
+        MdUninitConvert(lines);
+        MdPPWrapperDestroy(wrapper);
+    }
+};
+
+namespace {
+
+bool isLineColor(uint32_t oldColorId) {
+    return (oldColorId >= kOldRgb24 && oldColorId <= kOldBgr565) || oldColorId == kOldRgb444 ||
+           oldColorId == kOldLuminance8 || (oldColorId >= kOldIndex1 && oldColorId <= kOldBgra32);
+}
+
+bool bringsPaletteOrGrey(uint32_t oldColorId) { return oldColorId >= kOldIndex1 && oldColorId <= kOldGrayAlpha16; }
+
+bool usesLines(uint32_t to, uint32_t from, bool preferPlanned) {
+    if (from == to) return from == kOldGray8;
+    if (!isLineColor(from) || !isLineColor(to) || from == kOldRgb444) return false;
+    const bool toAlpha = to == kOldRgba32 || to == kOldBgra32;
+    return !preferPlanned || !toAlpha || bringsPaletteOrGrey(from);
+}
+
+uint32_t plan(MCCRecord& conversion, ZMCMHandle manager, const MPPFormat& to, const MPPFormat& from, uint32_t alpha) {
+    MPPParam param = {};
+    param.alpha = alpha;
+    return MdPPWrapperCreateEx(manager, &conversion.wrapper, &to, &from, &param, &conversion.planned);
+}
+
+template <class Set, class... Values>
+uint32_t setLines(MCCHandle conversion, Set set, Values... values) {
+    if (!conversion || !conversion->lines) return kUnsupported;
+    set(conversion->lines, values...);
+    return kOk;
+}
+
+}  // namespace
+
+MCCHandle MCC_Init(ZMCMHandle manager, const MCCParam* param, const __tag_rect* destinationRect,
+                   const MPixel* destination, const __tag_rect* sourceRect, const MPixel* source, uint32_t yuvRangeSet,
+                   uint32_t yuvRange, uint32_t preferPlanned) {
+    if (!destinationRect || !destination || !sourceRect || !source) return nullptr;
+    MCCRecord* const made = makeIn<MCCRecord>(nullptr);
+    if (!made) return nullptr;
+    const uint32_t to = destination->colorId, from = source->colorId;
+    uint32_t result;
+    if (usesLines(to, from, preferPlanned != 0)) {
+        result = MdInitConvert(from << 16 | to, &made->lines);
+    } else {
+        const auto format = [&](uint32_t oldColorId, const __tag_rect& size) {
+            uint32_t colorId = MdUtilsOldColorID2New(oldColorId);
+            if (yuvRangeSet && colorFamily(colorId) == kFamilyYuv) colorId = withYuvRange(colorId, yuvRange);
+            return MPPFormat{colorId, size.right, size.bottom, nullptr};
+        };
+        result =
+            plan(*made, manager, format(to, *destinationRect), format(from, *sourceRect), param ? param->alpha : 255);
+    }
+    if (result == kOk) return made;
+    destroyIn(nullptr, made);
+    return nullptr;
+}
+
+void MCC_Release(MCCHandle conversion) { destroyIn(nullptr, conversion); }
+
+uint32_t MCC_Process(MCCHandle conversion, uint8_t* const* destination, const __tag_rect* rect,
+                     const int32_t* destinationPitches, const __tag_rect*, const uint8_t* const* source,
+                     const int32_t* sourcePitches) {
+    if (!conversion || !destination || !rect || !destinationPitches || !source || !sourcePitches) return kBadArgument;
+    if (!conversion->lines)
+        return MPProcess(conversion->planned, destination, rect, destinationPitches, source, sourcePitches);
+    const uint8_t* from = source[0];
+    uint8_t* to = destination[0];
+    for (int32_t y = rect->top; y < rect->bottom; ++y) {
+        MdConvertLine(from, to, rect->right - rect->left, conversion->lines);
+        from += sourcePitches[0];
+        to += destinationPitches[0];
+    }
+    return kOk;
+}
+
+uint32_t MCC_Process_ICO(MCCHandle conversion, uint8_t* const* destination, const __tag_rect* rect,
+                         const int32_t* destinationPitches, const __tag_rect*, const uint8_t* const* source,
+                         const int32_t* sourcePitches, const uint8_t* const* mask, const int32_t* maskPitches) {
+    if (!conversion || !conversion->lines || !destination || !rect || !destinationPitches || !source ||
+        !sourcePitches || !mask || !maskPitches)
+        return kBadArgument;
+    const uint8_t* from = source[0];
+    const uint8_t* hidden = mask[0];
+    uint8_t* to = destination[0];
+    for (int32_t y = rect->top; y < rect->bottom; ++y) {
+        MdConvertLine_ICO(from, hidden, to, rect->right - rect->left, conversion->lines);
+        from += sourcePitches[0];
+        hidden += maskPitches[0];
+        to += destinationPitches[0];
+    }
+    return kOk;
+}
+
+uint32_t MCC_Align(MCCHandle conversion, __tag_rect* source, __tag_rect* destination) {
+    if (!conversion) return kBadArgument;
+    if (conversion->lines) return kUnsupported;
+    return MPPAlign(conversion->planned, destination, source);
+}
+
+uint32_t MCC_SetPalette(MCCHandle conversion, const uint8_t* source, const uint8_t* destination) {
+    if (!conversion || !conversion->lines) return kUnsupported;
+    return MdSetPallette(conversion->lines, source, destination);
+}
+
+uint32_t MCC_SetTransColor(MCCHandle conversion, uint8_t color) { return setLines(conversion, MdSetTransColor, color); }
+
+uint32_t MCC_SetBackGroundColor(MCCHandle conversion, uint32_t color) {
+    return setLines(conversion, MdSetBackGroundColor, color);
+}
+
+uint32_t MCC_SetbTransColorGif(MCCHandle conversion, uint32_t on) {
+    return setLines(conversion, MdSetbTransColorGif, on);
+}
+
+uint32_t MCC_SetbTransColorPng(MCCHandle conversion, uint32_t on) {
+    return setLines(conversion, MdSetbTransColorPng, on);
+}
+
+uint32_t MCC_SetdwTransColorGif(MCCHandle conversion, uint32_t index) {
+    return setLines(conversion, MdSetdwTransColorGif, index);
+}
+
+uint32_t MCC_SetbSupportTransparency(MCCHandle conversion, uint32_t on) {
+    return setLines(conversion, MdSetbSupportTransparency, on);
+}
+
+uint32_t MCC_SetAlpha(MCCHandle conversion, uint32_t on, uint32_t alpha) {
+    return setLines(conversion, MdSetAlpha, on, alpha);
+}
+
+uint32_t MCC_SetbTransColorICO(MCCHandle conversion, uint32_t on) {
+    return setLines(conversion, MdSetbICOTransColor, on);
+}
+
+uint32_t MCC_SetFillMode(MCCHandle conversion, uint32_t mode) {
+    if (!conversion || !conversion->lines) return kUnsupported;
+    return MdSetFillMode(conversion->lines, mode);
+}
+
+uint32_t s_YUVAdjustWithTable(uint8_t* const* planes, const int32_t* pitches, int32_t width, int32_t lines,
+                              uint32_t colorId, const MChromaTable* tableU, const MChromaTable* tableV,
+                              int32_t horizontal, int32_t vertical) {
+    if (!planes || !pitches) return kBadArgument;
+    const uint32_t layout = colorId & ~kYuvBt601Full;
+    const bool adjustable = layout == kColorYuvPlanar11 || layout == kColorYuvPlanar12 || layout == kColorYuvPlanar21 ||
+                            layout == kColorYuvPlanar22;
+    if (!adjustable || horizontal < 1 || vertical < 1) return kOk;
+    const MChromaTable* const tables[] = {tableU, tableV};
+    for (int plane = 1; plane <= 2; ++plane) {
+        const MChromaTable* const table = tables[plane - 1];
+        if (!table) continue;
+        const uint8_t* luma = planes[0];
+        uint8_t* chroma = planes[plane];
+        for (int32_t y = 0; y < lines; y += vertical) {
+            for (int32_t x = 0; x < width / horizontal; ++x)
+                chroma[x] = static_cast<uint8_t>(std::clamp(chroma[x] + table->offset[luma[x * horizontal]], 0, 255));
+            luma += static_cast<ptrdiff_t>(pitches[0]) * vertical;
+            chroma += pitches[plane];
+        }
+    }
+    return kOk;
+}
