@@ -1,0 +1,128 @@
+#include "imagelib/codec/delivery.h"
+
+#include <utility>
+
+#include "imagelib/codec/block.h"
+
+namespace {
+
+// MPPParam::rotate
+constexpr uint32_t kMirrorX = 2, kMirrorY = 4;
+
+int32_t roundedToEven(int32_t size, bool round, int32_t step) { return round && size % 2 ? size + step : size; }
+
+struct Sides {
+    MPPFormat to, from;
+};
+
+Sides sidesOf(const Look& look) {
+    MPPFormat to = {look.to.colorId, look.size.cx, look.size.cy, nullptr};
+    MPPFormat from = {look.from.colorId, widthOf(look.source), heightOf(look.source), nullptr};
+    if (look.evenSizes && look.turn) {
+        // A mirrored picture of odd size would put each chroma sample beside its pixels.
+        const int32_t across = swapsAxes(look.turn) ? look.from.vertical : look.from.horizontal;
+        const int32_t down = swapsAxes(look.turn) ? look.from.horizontal : look.from.vertical;
+        to.width = roundedToEven(to.width, look.to.horizontal == 2 || across == 2, 1);
+        to.height = roundedToEven(to.height, look.to.vertical == 2 || down == 2, 1);
+        from.width = roundedToEven(from.width, from.width > 1 && look.from.horizontal == 2, -1);
+        from.height = roundedToEven(from.height, from.height > 1 && look.from.vertical == 2, -1);
+    }
+    return {to, from};
+}
+
+Result convert(const Look& look, const Conversion& conversion, PixelSource& source, const __tag_rect& part,
+               const Planes& target) {
+    __tag_rect wanted;
+    if (const Result result = conversion.sourceOf(look, part, &wanted)) return result;
+    wanted = intersect(wanted, source.bounds());
+    if (isEmpty(wanted)) return kOk;
+    Planes origin;
+    if (const Result result = source.fetch(wanted, &origin)) return result;
+    const Planes from = origin.at(look.from, look.source.left, look.source.top);
+    const Planes to = target.at(look.to, -part.left, -part.top);
+    return MPProcess(conversion.handle(), to.plane, &part, to.pitch, from.plane, from.pitch);
+}
+
+Result copy(const Look& look, PixelSource& source, const __tag_rect& part, const Planes& target) {
+    const __tag_rect wanted = moved(part, look.source.left, look.source.top);
+    Planes origin;
+    if (const Result result = source.fetch(wanted, &origin)) return result;
+    copyPixels(look.from, target, origin.at(look.from, wanted.left, wanted.top), widthOf(part), heightOf(part));
+    return kOk;
+}
+
+}  // namespace
+
+Result decodeStraight(RegionDecoder& decoder, const __tag_rect& wanted, const Planes& target) {
+    if (!decoder.isWholeMcus(wanted)) return kUnsupported;
+    for (int i = 0; i < decoder.layout().planes; ++i)
+        if (target.pitch[i] < decoder.layout().lineBytes(i, widthOf(wanted))) return kUnsupported;
+    __tag_rect region;
+    if (const Result result = decoder.choose(wanted, &region)) return result;
+    return region == wanted ? decoder.decode(target) : kUnsupported;
+}
+
+uint32_t turnOf(int32_t rotation, int32_t flip) {
+    const uint32_t turn = rotation == 90 ? 3 : rotation == 180 ? 6 : rotation == 270 ? 5 : 0;
+    return turn ^ (flip & 1 ? kMirrorX : flip & 2 ? kMirrorY : 0);
+}
+
+int32_t resampleFor(int32_t mode, __tag_size output, __tag_size decoded) {
+    if (mode != 8) return mode;
+    return int64_t{output.cx} * output.cy * 10 < int64_t{decoded.cx} * decoded.cy * 8 ? 2 : 1;
+}
+
+Result Conversion::plan(ZMCMHandle manager, const Look& look) {
+    release();
+    if (look.size.cx < 1 || look.size.cy < 1 || isEmpty(look.source)) return kBadArgument;
+    const Sides sides = sidesOf(look);
+    MPPParam param = {};
+    param.resample = look.resample;
+    param.rotate = look.turn;
+    param.dither = look.dither;
+    param.alpha = look.alpha;
+    const auto create = look.hostRange ? MdPPWrapperCreateEx_Plus : MdPPWrapperCreateEx;
+    return create(manager, &m_wrapper, &sides.to, &sides.from, &param, &m_handle);
+}
+
+void Conversion::release() {
+    MdPPWrapperDestroy(std::exchange(m_wrapper, nullptr));
+    m_handle = nullptr;
+}
+
+Result Conversion::sourceOf(const Look& look, const __tag_rect& part, __tag_rect* source) const {
+    __tag_rect output = part, found = {};
+    if (const Result result = MPPAlign(m_handle, &output, &found)) return result;
+    *source = moved(found, look.source.left, look.source.top);
+    return kOk;
+}
+
+Result deliver(const Look& look, const Conversion& conversion, PixelSource& source, const __tag_rect& part,
+               const Planes& target) {
+    const auto run = [&](const __tag_rect& area, const Planes& planes) {
+        const Result result =
+            look.isCopy ? copy(look, source, area, planes) : convert(look, conversion, source, area, planes);
+        source.unlock();
+        return result;
+    };
+    // Chroma samples that are cut by the part's border would be written outside the caller's planes, or not be those of
+    // the whole picture. So their whole area is made, and the part taken from it.
+    const __tag_rect output = {0, 0, look.size.cx, look.size.cy};
+    const __tag_rect whole = intersect(grown(part, look.to.columnStep(), look.to.rowStep()), output);
+    if (whole == part) return run(part, target);
+    if (look.to.bits < 8) return kUnsupported;  // pixels would have to move within their bytes
+    int32_t pitches[3] = {};
+    int64_t lines[3] = {}, bytes = 0;
+    for (int i = 0; i < look.to.planes; ++i) {
+        pitches[i] = static_cast<int32_t>(look.to.lineBytes(i, widthOf(whole)));
+        lines[i] = look.to.lines(i, heightOf(whole));
+        bytes += pitches[i] * lines[i];
+    }
+    Block block;
+    if (!block.reserve(static_cast<size_t>(bytes))) return kNoMemory;
+    const Planes planes = planesIn(block.data(), look.to, pitches, lines);
+    if (const Result result = run(whole, planes)) return result;
+    copyPixels(look.to, target, planes.at(look.to, part.left - whole.left, part.top - whole.top), widthOf(part),
+               heightOf(part));
+    return kOk;
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/codec/colorid.h"
+
+// Planes of pixels, and rectangles of them.
+
+// How the planes of a colour id lie in memory.
+struct PlaneLayout {
+    uint32_t colorId = 0;
+    int32_t planes = 1;                    // with memory of their own; the chroma pairs of semi-planar ids are one
+    int32_t bits = 8;                      // of a pixel, or of a sample of planar ids
+    int32_t horizontal = 1, vertical = 1;  // chroma factors
+
+    // 3 for an id that nobody knows.
+    static Result of(uint32_t colorId, PlaneLayout* layout);
+
+    bool isSemiPlanar() const { return colorFamily(colorId) == kFamilySemiPlanar; }
+    // Of a line of so many pixels, and lines of a picture with so many; chroma is rounded up.
+    int64_t lineBytes(int plane, int64_t width) const;
+    int64_t lines(int plane, int64_t height) const;
+    // Rectangles can only begin where all planes have a sample of their own, and a byte.
+    int32_t columnStep() const { return bits < 8 ? 8 / bits : horizontal; }
+    int32_t rowStep() const { return vertical; }
+};
+
+// Addresses are plain numbers inside, because an origin may lie far outside the memory that is there.
+struct Planes {
+    uint8_t* plane[3] = {};
+    int32_t pitch[3] = {};
+
+    // The same planes, addressing the pixel (x, y) of where they stand now; both are multiples of the layout's steps.
+    Planes at(const PlaneLayout& layout, int64_t x, int64_t y) const;
+};
+
+Planes planesOf(const MBITMAP& bitmap);
+// One behind the other in a block, each with so many lines of its pitch.
+Planes planesIn(uint8_t* memory, const PlaneLayout& layout, const int32_t pitches[3], const int64_t lines[3]);
+
+// Copies exactly the rectangle's own bytes; chroma that it touches is included. Overlapping areas are fine when `to`
+// and `from` have equal pitches.
+void copyPixels(const PlaneLayout& layout, const Planes& to, const Planes& from, int32_t width, int32_t height);
+
+inline int32_t widthOf(const __tag_rect& rect) { return rect.right - rect.left; }
+inline int32_t heightOf(const __tag_rect& rect) { return rect.bottom - rect.top; }
+inline bool isEmpty(const __tag_rect& rect) { return rect.right <= rect.left || rect.bottom <= rect.top; }
+inline bool contains(const __tag_rect& outer, const __tag_rect& inner) {
+    return outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right &&
+           outer.bottom >= inner.bottom;
+}
+__tag_rect intersect(const __tag_rect& a, const __tag_rect& b);  // empty: all zero
+inline __tag_rect moved(const __tag_rect& rect, int32_t x, int32_t y) {
+    return {rect.left + x, rect.top + y, rect.right + x, rect.bottom + y};
+}
+// Borders moved outwards to the next multiples.
+__tag_rect grown(const __tag_rect& rect, int32_t columnStep, int32_t rowStep);
+
+inline int64_t ceilDiv(int64_t value, int64_t divisor) { return (value + divisor - 1) / divisor; }
+inline int64_t roundUp(int64_t value, int64_t step) { return ceilDiv(value, step) * step; }
