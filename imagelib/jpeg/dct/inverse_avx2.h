@@ -1,0 +1,16 @@
+#pragma once
+
+#include "imagelib/jpeg/dct/inverse.h"
+
+#if defined(__x86_64__)
+#define ZEL_JPEG_AVX2 1
+#endif
+
+namespace jpeg {
+
+extern const InverseDcts kAvx2InverseDcts;
+// Too small for vectors.
+void inverseTo2x2(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int last);
+void inverseTo1x1(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int last);
+
+}  // namespace jpeg

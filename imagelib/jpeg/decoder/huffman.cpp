@@ -1,0 +1,46 @@
+#include "imagelib/jpeg/decoder/huffman.h"
+
+#include <cstring>
+
+namespace jpeg {
+
+JpgResult checkHuffmanSpec(const HuffmanSpec& spec, bool dc) {
+    uint32_t code = 0;
+    int total = 0;
+    for (int length = 1; length <= 16; ++length) {
+        code = (code << 1) + spec.counts[length - 1];
+        total += spec.counts[length - 1];
+        // No code may consist of 1-bits only.
+        if (spec.counts[length - 1] && code >= 1u << length) return kJpgBadArgument;
+    }
+    if (total > 256) return kJpgBadArgument;
+    for (int i = 0; dc && i < total; ++i)
+        if (spec.symbols[i] > 15) return kJpgBadArgument;
+    return kJpgOk;
+}
+
+void buildHuffmanTable(HuffmanTable& table, const HuffmanSpec& spec, bool dc) {
+    std::memset(&table, 0, sizeof table);
+    std::memcpy(table.ordered, spec.symbols, sizeof table.ordered);
+    for (uint16_t& entry : table.coefficients) entry = HuffmanTable::kOther << 9;
+    uint32_t code = 0;
+    int32_t place = 0;
+    for (int length = 1; length <= 16; ++length) {
+        code <<= 1;
+        table.firstSymbol[length] = place - static_cast<int32_t>(code);
+        for (int i = 0; i < spec.counts[length - 1]; ++i, ++code, ++place) {
+            if (length > kLookupBits) continue;
+            const uint32_t symbol = spec.symbols[place], size = symbol & 15;
+            const uint32_t run = symbol == 0 && !dc ? HuffmanTable::kEndOfBlock : symbol >> 4;
+            const uint32_t first = code << (kLookupBits - length), count = 1u << (kLookupBits - length);
+            for (uint32_t k = first; k < first + count; ++k) {
+                table.symbols[k] = static_cast<uint16_t>(symbol << 8 | length);
+                if (size || !run || run == HuffmanTable::kEndOfBlock)
+                    table.coefficients[k] = static_cast<uint16_t>(run << 9 | size << 5 | (length + size));
+            }
+        }
+        table.endOfLength[length] = code << (16 - length);
+    }
+}
+
+}  // namespace jpeg

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "imagelib/jpeg/decoder/frame.h"
+#include "imagelib/jpeg/types.h"
+
+namespace jpeg {
+
+// Codes of up to kLookupBits are found with one look.
+inline constexpr int kLookupBits = 10;
+
+struct HuffmanTable {
+    // What the next kLookupBits bits begin with, laid out for coefficients: bits 0-4 the length of the code and of the
+    // value that follows it, bits 5-8 the length of the value, bits 9-15 the zero coefficients before it, or one of
+    // these two.
+    static constexpr uint32_t kOther = 64;  // a longer code, or 16 zero coefficients
+    static constexpr uint32_t kEndOfBlock = 65;
+    uint16_t coefficients[1 << kLookupBits];
+
+    // The same for the bare symbol: bits 0-7 the length of the code, 8-15 the symbol. 0: a longer code, or none.
+    uint16_t symbols[1 << kLookupBits];
+
+    // Codes of each length, at the top of 16 bits, end below this.
+    uint32_t endOfLength[17];
+    int32_t firstSymbol[17];  // plus the code: its place in `ordered`
+    uint8_t ordered[256];
+};
+
+// JPEG, Annex C. kJpgBadArgument: the lengths make no prefix code, or a DC difference has more than 15 bits.
+JpgResult checkHuffmanSpec(const HuffmanSpec& spec, bool dc);
+// Of a checked one.
+void buildHuffmanTable(HuffmanTable& table, const HuffmanSpec& spec, bool dc);
+
+struct Symbol {
+    uint8_t length;  // 0: no code begins like this, which counts as symbol 0
+    uint8_t value;
+};
+
+// `next16` are the next 16 bits.
+inline Symbol findSymbol(const HuffmanTable& table, uint32_t next16) {
+    const uint32_t found = table.symbols[next16 >> (16 - kLookupBits)];
+    if (found) return {static_cast<uint8_t>(found), static_cast<uint8_t>(found >> 8)};
+    for (int length = kLookupBits + 1; length <= 16; ++length)
+        if (next16 < table.endOfLength[length]) {
+            const int32_t code = static_cast<int32_t>(next16 >> (16 - length));
+            return {static_cast<uint8_t>(length), table.ordered[table.firstSymbol[length] + code]};
+        }
+    return {0, 0};
+}
+
+}  // namespace jpeg

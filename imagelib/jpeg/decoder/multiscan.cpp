@@ -1,0 +1,171 @@
+#include <algorithm>
+
+#include "imagelib/jpeg/decoder/output.h"
+#include "imagelib/jpeg/decoder/progressive.h"
+
+// A photo with several scans is made one MCU row at a time: every scan adds its share to a row of coefficients. Memory
+// doesn't grow with the picture's height, but for a few bytes a row that let each scan go back.
+
+namespace jpeg {
+
+namespace {
+
+constexpr uint32_t kScanBuffer = 16384;
+
+// The next MCU row of the frame, from one scan.
+class RowReader {
+public:
+    RowReader(JpgDecoder& decoder, Scan& scan)
+        : m_frame(decoder.frame()),
+          m_scan(scan),
+          m_coefficients(decoder.coefficients.get()),
+          m_read(decoder.photo.scanType == ScanType::kProgressive ? progressiveReader(scan) : nullptr) {}
+
+    void read() {
+        ++m_scan.row;
+        if (m_scan.data.stopped() && m_scan.restartInterval == 0) return;
+        if (m_scan.componentCount == 1)
+            readBlockRows(m_scan.row - 1);
+        else
+            readMcuRow();
+    }
+
+private:
+    void readMcuRow() {
+        for (int32_t column = 0; column < m_scan.mcusPerRow; ++column) {
+            m_scan.countRestart();
+            for (int i = 0; i < m_scan.componentCount; ++i) {
+                ScanComponent& component = m_scan.components[i];
+                int16_t* block = blockOf(column, m_frame.components[component.index].firstBlock);
+                for (int k = 0; k < component.across * component.down; ++k, block += 64)
+                    readBlockInto(component, block);
+            }
+        }
+    }
+    // The blocks of a component that is alone come in their own rows, and only those that the picture touches.
+    void readBlockRows(int32_t frameRow) {
+        ScanComponent& component = m_scan.components[0];
+        const FrameComponent& inFrame = m_frame.components[component.index];
+        for (int y = 0; y < inFrame.v; ++y) {
+            const int32_t row = frameRow * inFrame.v + y;
+            int64_t mcu = static_cast<int64_t>(row) * m_scan.mcusPerRow;
+            for (int32_t x = 0; x < m_scan.mcusPerRow && mcu < m_scan.mcuLimit; ++x, ++mcu) {
+                m_scan.countRestart();
+                int16_t* block = blockOf(x / inFrame.h, inFrame.firstBlock + y * inFrame.h + x % inFrame.h);
+                if (!readBlockInto(component, block)) m_scan.mcuLimit = mcu + 1;
+            }
+        }
+    }
+    int16_t* blockOf(int32_t mcu, int block) const {
+        return m_coefficients + (static_cast<ptrdiff_t>(mcu) * m_frame.mcuBlocks + block) * 64;
+    }
+    bool readBlockInto(ScanComponent& component, int16_t* block) {
+        if (m_read) return m_read(m_scan, component.coding, block);
+        readBlock(m_scan.data, component.coding, block, 63);
+        return true;
+    }
+
+    const Frame& m_frame;
+    Scan& m_scan;
+    int16_t* m_coefficients;
+    ProgressiveReader m_read;
+};
+
+void goToRow(Scan& scan, int32_t row) {
+    if (scan.row != row) {
+        scan.goTo(scan.places[static_cast<size_t>(row)]);
+        scan.row = row;
+    }
+    if (row == scan.knownRows) scan.places[static_cast<size_t>(scan.knownRows++)] = scan.place();
+}
+
+// Fills the coefficient row with that MCU row. Scans refine what earlier ones left, so all of them walk together.
+void readRow(JpgDecoder& decoder, int32_t row) {
+    // An eighth of the size needs the DC coefficients only.
+    const auto contributes = [&](const Scan& scan) { return decoder.scale < 3 || scan.spectralStart == 0; };
+    int32_t from = row;
+    for (const Scan* scan = decoder.photo.scans; scan; scan = scan->next)
+        if (contributes(*scan)) from = std::min(from, std::max(scan->row, scan->knownRows - 1));
+    for (; from <= row; ++from) {
+        std::memset(decoder.coefficients.get(), 0, decoder.coefficients.size() * sizeof(int16_t));
+        for (Scan* scan = decoder.photo.scans; scan; scan = scan->next) {
+            if (!contributes(*scan)) continue;
+            goToRow(*scan, from);
+            RowReader(decoder, *scan).read();
+        }
+    }
+}
+
+// MCUs of the row just read, to the top left of the planes or `y` MCU rows below.
+void writeSamples(const JpgDecoder& decoder, int32_t column, int32_t count, int32_t y) {
+    const Frame& frame = decoder.frame();
+    for (int i = 0; i < frame.componentCount; ++i) {
+        BlockOutput output(decoder, i);
+        output.startAt(column, decoder.row - y);
+        for (int32_t mcu = column; mcu < column + count; ++mcu) {
+            int16_t* block = decoder.coefficients.get() +
+                             (static_cast<ptrdiff_t>(mcu) * frame.mcuBlocks + frame.components[i].firstBlock) * 64;
+            for (int v = 0; v < output.down(); ++v)
+                for (int h = 0; h < output.across(); ++h, block += 64)
+                    output.write(mcu * output.across() + h, decoder.row * output.down() + v, block, 63);
+        }
+    }
+    if (frame.componentCount != 2) return;
+    BlockOutput missing = BlockOutput::missingPlane(decoder);
+    missing.startAt(column, decoder.row - y);
+    for (int32_t v = decoder.row * missing.down(); v < (decoder.row + 1) * missing.down(); ++v)
+        for (int32_t h = column * missing.across(); h < (column + count) * missing.across(); ++h)
+            missing.writeGrey(h, v);
+}
+
+void writeCoefficients(const JpgDecoder& decoder, int32_t column, int32_t count, int32_t y) {
+    const ptrdiff_t size = static_cast<ptrdiff_t>(decoder.frame().mcuBlocks) * 64;
+    std::memcpy(reinterpret_cast<int16_t*>(decoder.planes[0]) + y * decoder.pitches[0],
+                decoder.coefficients.get() + column * size, static_cast<size_t>(count * size) * sizeof(int16_t));
+}
+
+}  // namespace
+
+bool prepareScans(JpgDecoder& decoder) {
+    const Frame& frame = decoder.frame();
+    const auto blocks = static_cast<size_t>(frame.mcusPerRow) * static_cast<size_t>(frame.mcuBlocks);
+    if (!decoder.coefficients.allocate(decoder.memory, blocks * 64)) return false;
+    for (Scan* scan = decoder.photo.scans; scan; scan = scan->next) {
+        if (!scan->data.open(decoder.memory, decoder.stream, kScanBuffer)) return false;
+        if (!scan->places.allocate(decoder.memory, static_cast<size_t>(frame.mcuRows))) return false;
+        scan->goToStart();
+    }
+    return true;
+}
+
+JpgResult decodeRowsOfScans(JpgDecoder& decoder, int32_t rows) {
+    const int32_t last = std::min(decoder.row + rows, decoder.frame().mcuRows);
+    for (int32_t y = 0; decoder.row < last; ++y) {
+        readRow(decoder, decoder.row);
+        writeSamples(decoder, 0, decoder.frame().mcusPerRow, y);
+        ++decoder.row;
+        if (decoder.progress.callback && decoder.progress.callback(100 * y / rows, decoder.progress.user))
+            return kJpgStopped;
+    }
+    return kJpgOk;
+}
+
+JpgResult readMcusOfScans(JpgDecoder& decoder, JpgMcuRequest& request) {
+    if (request.kind != kJpgMcuCoefficients && request.kind != kJpgMcuSamples) return kJpgUnsupported;
+    decoder.row = request.row;
+    int32_t column = request.column;
+    for (int32_t y = 0; request.count > 0; ++y) {
+        const int32_t count = std::min(request.count, decoder.frame().mcusPerRow - column);
+        readRow(decoder, decoder.row);
+        if (request.kind == kJpgMcuSamples)
+            writeSamples(decoder, column, count, y);
+        else
+            writeCoefficients(decoder, column, count, y);
+        request.count -= count;
+        column = 0;
+        ++decoder.row;
+    }
+    return kJpgOk;
+}
+
+}  // namespace jpeg

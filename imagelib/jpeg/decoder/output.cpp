@@ -1,0 +1,39 @@
+#include "imagelib/jpeg/decoder/output.h"
+
+#include <algorithm>
+
+namespace jpeg {
+
+BlockOutput::BlockOutput(const JpgDecoder& decoder, int component, uint8_t* plane, ptrdiff_t pitch)
+    : m_plane(plane),
+      m_pitch(pitch),
+      m_inverse(inverseDcts().scale[decoder.scale]),
+      m_dequant(&decoder.dequant[decoder.frame().components[component].quantTable]),
+      m_size(8 >> decoder.scale),
+      m_across(decoder.frame().components[component].h),
+      m_down(decoder.frame().components[component].v) {
+    const JpgSize size = componentSize(decoder.frame(), component);
+    const int reduction = 1 << decoder.scale;
+    m_width = ceilDivide(size.width, reduction);
+    m_height = ceilDivide(size.height, reduction);
+    m_wholeColumns = m_width / m_size;
+    m_wholeRows = m_height / m_size;
+}
+
+void BlockOutput::writeCut(uint8_t* to, int32_t column, int32_t row, int16_t* block, int last) const {
+    alignas(16) uint8_t samples[64];
+    m_inverse(samples, m_size, block, *m_dequant, last);
+    const int32_t width = std::min(m_size, m_width - column * m_size);
+    const int32_t height = std::min(m_size, m_height - row * m_size);
+    for (int32_t y = 0; y < height && width > 0; ++y)
+        std::memcpy(to + y * m_pitch, samples + y * m_size, static_cast<size_t>(width));
+}
+
+void BlockOutput::writeGrey(int32_t column, int32_t row) const {
+    const int32_t width = std::min(m_size, m_width - column * m_size);
+    const int32_t height = std::min(m_size, m_height - row * m_size);
+    uint8_t* to = address(column, row);
+    for (int32_t y = 0; y < height && width > 0; ++y) std::memset(to + y * m_pitch, 128, static_cast<size_t>(width));
+}
+
+}  // namespace jpeg

@@ -1,0 +1,177 @@
+#include "imagelib/jpeg/decoder/progressive.h"
+
+#include "imagelib/jpeg/tables.h"
+
+namespace jpeg {
+
+namespace {
+
+// Reads within a block and remembers whether the data went that far.
+template <bool kWatchEnd>
+class BlockBits {
+public:
+    explicit BlockBits(EntropyData& data) : m_data(data), m_bits(data) {}
+
+    // 31 bits or more afterwards.
+    void fill() { m_bits.fill(); }
+    uint32_t peek(int count) const { return static_cast<uint32_t>(m_bits.next >> (64 - count)); }
+    uint64_t next() const { return m_bits.next; }
+    void drop(uint32_t count) { m_bits.drop(count); }
+    uint32_t read(uint32_t count) {
+        const auto value = static_cast<uint32_t>((m_bits.next >> 1) >> (63 - count));
+        m_bits.drop(count);
+        return value;
+    }
+    uint32_t bit() {
+        const auto value = static_cast<uint32_t>(m_bits.next >> 63);
+        m_bits.drop(1);
+        return value;
+    }
+    uint8_t symbol(const HuffmanTable& table) {
+        const Symbol symbol = findSymbol(table, peek(16));
+        drop(kWatchEnd && !symbol.length && m_bits.at(m_data) + 16 > m_data.end() ? 16 : symbol.length);
+        return symbol.value;
+    }
+    uint32_t count() const { return m_bits.count; }
+    bool within() const { return !kWatchEnd || m_bits.at(m_data) <= m_data.end(); }
+    void finish() {
+        if (within())
+            m_data.moveTo(m_bits.at(m_data));
+        else
+            m_data.stop();
+    }
+
+private:
+    EntropyData& m_data;
+    Bits m_bits;
+};
+
+template <bool kWatchEnd>
+bool firstDc(Scan& scan, BlockCoding& coding, int16_t* block) {
+    BlockBits<kWatchEnd> bits(scan.data);
+    const uint8_t size = bits.symbol(*coding.dc);
+    const int32_t difference = extend(bits.next(), size);
+    bits.drop(size);
+    if (bits.within()) {
+        coding.predictor = static_cast<int16_t>(coding.predictor + difference);
+        block[0] = static_cast<int16_t>(static_cast<uint32_t>(coding.predictor) << scan.approximationLow);
+    }
+    bits.finish();
+    return true;
+}
+
+template <bool kWatchEnd>
+bool refineDc(Scan& scan, BlockCoding&, int16_t* block) {
+    BlockBits<kWatchEnd> bits(scan.data);
+    const uint32_t bit = bits.bit();
+    if (bits.within()) block[0] = static_cast<int16_t>(block[0] | bit << scan.approximationLow);
+    bits.finish();
+    return true;
+}
+
+// The run of blocks without further coefficients that a symbol of size 0 announces, this one included.
+template <bool kWatchEnd>
+uint32_t readEndOfBandRun(BlockBits<kWatchEnd>& bits, uint32_t length) {
+    return (1u << length) + bits.read(length);
+}
+
+template <bool kWatchEnd>
+bool firstAc(Scan& scan, BlockCoding& coding, int16_t* block) {
+    if (scan.endOfBandRun > 0) {
+        --scan.endOfBandRun;
+        return true;
+    }
+    BlockBits<kWatchEnd> bits(scan.data);
+    for (int k = scan.spectralStart; k <= scan.spectralEnd; ++k) {
+        bits.fill();
+        const uint32_t entry = coding.ac->coefficients[bits.peek(kLookupBits)];
+        uint32_t run = entry >> 9, length = entry & 31, size = entry >> 5 & 15;
+        if (run >= HuffmanTable::kOther) {
+            const uint8_t symbol = bits.symbol(*coding.ac);
+            run = symbol >> 4;
+            length = size = symbol & 15;
+            if (size == 0) {
+                if (run == 15) {
+                    k += 15;
+                    continue;
+                }
+                const uint32_t blocks = readEndOfBandRun(bits, run);
+                if (bits.within()) scan.endOfBandRun = blocks - 1;
+                break;
+            }
+        }
+        k += static_cast<int>(run);
+        const int32_t value = extend(bits.next() << (length - size), size);
+        bits.drop(length);
+        if (!bits.within()) break;
+        block[kNaturalOrder[k]] = static_cast<int16_t>(static_cast<uint32_t>(value) << scan.approximationLow);
+    }
+    bits.finish();
+    return true;
+}
+
+// Coefficients that are not zero yet get one more bit each.
+template <bool kWatchEnd>
+inline void correct(BlockBits<kWatchEnd>& bits, int16_t& coefficient, int32_t one) {
+    if (bits.count() < 32) bits.fill();
+    if (!bits.bit() || !bits.within() || (coefficient & one)) return;
+    coefficient = static_cast<int16_t>(coefficient > 0 ? coefficient + one : coefficient - one);
+}
+
+template <bool kWatchEnd>
+bool refineAc(Scan& scan, BlockCoding& coding, int16_t* block) {
+    BlockBits<kWatchEnd> bits(scan.data);
+    const int32_t one = 1 << scan.approximationLow;
+    int k = scan.spectralStart;
+    if (scan.endOfBandRun == 0) {
+        for (; k <= scan.spectralEnd; ++k) {
+            bits.fill();
+            const uint8_t symbol = bits.symbol(*coding.ac);
+            int run = symbol >> 4;
+            int32_t value = 0;
+            if ((symbol & 15) > 1) return false;
+            if (symbol & 15) {
+                value = bits.bit() ? one : -one;
+            } else if (run < 15) {
+                scan.endOfBandRun = readEndOfBandRun(bits, static_cast<uint32_t>(run));
+                break;
+            }
+            if (!bits.within()) break;
+            for (; k <= scan.spectralEnd; ++k) {
+                int16_t& coefficient = block[kNaturalOrder[k]];
+                if (coefficient)
+                    correct(bits, coefficient, one);
+                else if (run-- == 0)
+                    break;
+            }
+            if (!bits.within()) break;
+            if (value && k <= scan.spectralEnd) block[kNaturalOrder[k]] = static_cast<int16_t>(value);
+        }
+    }
+    if (scan.endOfBandRun > 0 && bits.within()) {
+        for (; k <= scan.spectralEnd; ++k)
+            if (int16_t& coefficient = block[kNaturalOrder[k]]) correct(bits, coefficient, one);
+        --scan.endOfBandRun;
+    }
+    bits.finish();
+    return true;
+}
+
+// Most blocks lie whole in the buffer and need no look at its end.
+template <ProgressiveReader kInside, ProgressiveReader kAtEnd>
+bool readProgressive(Scan& scan, BlockCoding& coding, int16_t* block) {
+    if (scan.data.holdsBlock()) return kInside(scan, coding, block);
+    return scan.data.stopped() || kAtEnd(scan, coding, block);
+}
+
+}  // namespace
+
+ProgressiveReader progressiveReader(const Scan& scan) {
+    if (scan.spectralStart == 0)
+        return scan.approximationHigh == 0 ? readProgressive<firstDc<false>, firstDc<true>>
+                                           : readProgressive<refineDc<false>, refineDc<true>>;
+    return scan.approximationHigh == 0 ? readProgressive<firstAc<false>, firstAc<true>>
+                                       : readProgressive<refineAc<false>, refineAc<true>>;
+}
+
+}  // namespace jpeg

@@ -1,0 +1,204 @@
+#include <algorithm>
+
+#include "imagelib/jpeg/decoder/output.h"
+
+namespace jpeg {
+
+namespace {
+
+// The last coefficient that an output of 1/1, 1/2, 1/4 and 1/8 looks at.
+constexpr int kKept[4] = {63, 24, 4, 0};
+
+// What happens to each MCU: it is written as samples, copied as coefficients, or passed over.
+struct Samples {
+    explicit Samples(const JpgDecoder& decoder) : scan(*decoder.photo.scans), keep(kKept[decoder.scale]) {
+        for (int i = 0; i < scan.componentCount; ++i) outputs[i] = BlockOutput(decoder, scan.components[i].index);
+        hasMissing = scan.componentCount == 2;
+        if (hasMissing) missing = BlockOutput::missingPlane(decoder);
+        startAt(decoder.column, decoder.row);
+    }
+    void startAt(int32_t column, int32_t row) {
+        for (BlockOutput& output : outputs) output.startAt(column, row);
+        missing.startAt(column, row);
+    }
+    void read(int32_t column, int32_t row) {
+        for (int i = 0; i < scan.componentCount; ++i) {
+            const BlockOutput& output = outputs[i];
+            BlockCoding& coding = scan.components[i].coding;
+            const int32_t left = column * output.across(), top = row * output.down();
+            for (int32_t y = top; y < top + output.down(); ++y)
+                for (int32_t x = left; x < left + output.across(); ++x) {
+                    const int last = readBlock(scan.data, coding, block, keep);
+                    if (scan.data.stopped()) {
+                        std::memset(block, 0, sizeof block);
+                        output.writeGrey(x, y);
+                    } else {
+                        output.write(x, y, block, last);
+                    }
+                }
+        }
+        if (!hasMissing) return;
+        for (int32_t y = row * missing.down(); y < (row + 1) * missing.down(); ++y)
+            for (int32_t x = column * missing.across(); x < (column + 1) * missing.across(); ++x)
+                missing.writeGrey(x, y);
+    }
+
+    Scan& scan;
+    int keep;
+    BlockOutput outputs[kMaxComponents];
+    BlockOutput missing;
+    bool hasMissing;
+    alignas(32) int16_t block[64] = {};
+};
+
+void readCoefficients(const JpgDecoder& decoder, int16_t* to) {
+    Scan& scan = *decoder.photo.scans;
+    std::memset(to, 0, static_cast<size_t>(decoder.frame().mcuBlocks) * 64 * sizeof *to);
+    for (int i = 0; i < scan.componentCount; ++i) {
+        ScanComponent& component = scan.components[i];
+        int16_t* block = to + decoder.frame().components[component.index].firstBlock * 64;
+        for (int k = 0; k < component.across * component.down; ++k, block += 64)
+            readBlock(scan.data, component.coding, block, 63);
+    }
+}
+
+struct Coefficients {
+    explicit Coefficients(const JpgDecoder& decoder) : decoder(decoder) { startAt(decoder.column, decoder.row); }
+    void startAt(int32_t column, int32_t row) {
+        left = column;
+        top = row;
+    }
+    void read(int32_t column, int32_t row) {
+        auto* plane = reinterpret_cast<int16_t*>(decoder.planes[0]);
+        readCoefficients(decoder, plane + (row - top) * decoder.pitches[0] +
+                                      static_cast<ptrdiff_t>(column - left) * decoder.frame().mcuBlocks * 64);
+    }
+
+    const JpgDecoder& decoder;
+    int32_t left = 0, top = 0;
+};
+
+struct Nothing {
+    explicit Nothing(const JpgDecoder& decoder) : scan(*decoder.photo.scans) {}
+    void startAt(int32_t, int32_t) {}
+    void read(int32_t, int32_t) {
+        for (int i = 0; i < scan.componentCount; ++i) {
+            ScanComponent& component = scan.components[i];
+            for (int k = 0; k < component.across * component.down; ++k) skipBlock(scan.data, component.coding);
+        }
+    }
+
+    Scan& scan;
+};
+
+template <class Use>
+void readMcu(JpgDecoder& decoder, Use& use) {
+    Scan& scan = *decoder.photo.scans;
+    McuIndex& index = decoder.finerIndex.exists() ? decoder.finerIndex : decoder.index;
+    index.record(scan, decoder.column, decoder.row);
+    scan.countRestart();
+    use.read(decoder.column, decoder.row);
+    if (++decoder.column < scan.mcusPerRow) return;
+    decoder.column = 0;
+    ++decoder.row;
+}
+
+// Each row but the first starts at the left of the output.
+template <class Use>
+void readRun(JpgDecoder& decoder, int64_t count) {
+    Use use(decoder);
+    const int32_t top = decoder.row;
+    for (; count > 0; --count) {
+        readMcu(decoder, use);
+        if (decoder.column == 0) use.startAt(0, top);
+    }
+}
+
+template <class Use>
+JpgResult readRows(JpgDecoder& decoder, int32_t rows) {
+    const Scan& scan = *decoder.photo.scans;
+    Use use(decoder);
+    for (int32_t y = 1; y <= rows; ++y) {
+        do readMcu(decoder, use);
+        while (decoder.column != 0);
+        use.startAt(0, decoder.row - y);
+        if (decoder.row == scan.mcuRows) {
+            // Whatever follows the data has nothing more to say: every line is delivered.
+            decoder.ended = true;
+            return kJpgOk;
+        }
+        if (decoder.progress.callback && decoder.progress.callback(100 * y / rows, decoder.progress.user))
+            return kJpgStopped;
+    }
+    return kJpgOk;
+}
+
+void goToStart(JpgDecoder& decoder) {
+    decoder.photo.scans->goToStart();
+    decoder.column = decoder.row = 0;
+}
+
+// From the nearest place that is known, forwards.
+void goTo(JpgDecoder& decoder, int32_t column, int32_t row) {
+    if (column == decoder.column && row == decoder.row) return;
+    Scan& scan = *decoder.photo.scans;
+    ScanPlace place;
+    int32_t groupColumn = column;
+    if (decoder.finerIndex.find(scan, groupColumn, row, place) || decoder.index.find(scan, groupColumn, row, place)) {
+        const bool alreadyBehind = row == decoder.row && decoder.column >= groupColumn && decoder.column <= column;
+        if (!alreadyBehind) {
+            scan.goTo(place);
+            decoder.column = groupColumn;
+            decoder.row = row;
+        }
+    } else if (row < decoder.row || (row == decoder.row && column < decoder.column)) {
+        goToStart(decoder);
+    }
+    Nothing nothing(decoder);
+    while (decoder.column != column || decoder.row != row) readMcu(decoder, nothing);
+}
+
+}  // namespace
+
+JpgResult decodeRows(JpgDecoder& decoder, int32_t rows) {
+    return decoder.ended ? kJpgOk : readRows<Samples>(decoder, rows);
+}
+
+JpgResult buildIndex(JpgDecoder& decoder) {
+    goToStart(decoder);
+    return readRows<Nothing>(decoder, decoder.photo.scans->mcuRows);
+}
+
+JpgResult readMcus(JpgDecoder& decoder, JpgMcuRequest& request) {
+    goTo(decoder, request.column, request.row);
+    const int64_t count = request.count;
+    request.count = 0;
+    switch (request.kind) {
+        case kJpgMcuStream:
+            request.decoder = &decoder;
+            break;
+        case kJpgMcuCoefficients:
+            readRun<Coefficients>(decoder, count);
+            break;
+        case kJpgMcuSamples:
+            readRun<Samples>(decoder, count);
+            break;
+        default:
+            readRun<Nothing>(decoder, count);
+    }
+    return kJpgOk;
+}
+
+JpgResult readNextMcu(JpgDecoder& decoder, int16_t* blocks) {
+    if (!decoder.photo.hasOneScan()) return kJpgUnsupported;
+    if (decoder.row == decoder.photo.scans->mcuRows) return kJpgBadEntropyData;
+    struct Blocks {
+        void read(int32_t, int32_t) { readCoefficients(decoder, blocks); }
+        const JpgDecoder& decoder;
+        int16_t* blocks;
+    } use{decoder, blocks};
+    readMcu(decoder, use);
+    return kJpgOk;
+}
+
+}  // namespace jpeg

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "imagelib/jpeg/dct/inverse.h"
+#include "imagelib/jpeg/decoder/geometry.h"
+#include "imagelib/jpeg/decoder/index.h"
+#include "imagelib/jpeg/decoder/photo.h"
+
+struct JpgDecoder {
+    explicit JpgDecoder(const jpeg::Memory& owner) : memory(owner), photo(memory) {}
+
+    jpeg::Memory memory;  // first, for it outlives the rest
+    JpgDecParam param = {};
+    jpeg::Stream stream;
+    jpeg::Photo photo;
+
+    JpgProgress progress = {};
+    int scale = 0;  // the output is 1 / (1 << scale) of the picture
+    jpeg::DequantTable dequant[4] = {};
+
+    // The next MCU.
+    int32_t column = 0, row = 0;
+    int32_t linesDelivered = 0;
+    bool ended = false;
+
+    uint8_t* planes[jpeg::kMaxComponents] = {};
+    ptrdiff_t pitches[jpeg::kMaxComponents] = {};
+
+    jpeg::McuIndex index;               // of a photo with one scan
+    jpeg::McuIndex finerIndex;          // grows beside a complete one
+    jpeg::Array<int16_t> coefficients;  // an MCU row of a photo with several scans
+
+    const jpeg::Frame& frame() const { return photo.frame; }
+};
+
+namespace jpeg {
+
+// --- sequential.cpp: photos with one scan
+
+// So many MCU rows from the current place on, into the planes.
+JpgResult decodeRows(JpgDecoder& decoder, int32_t rows);
+JpgResult readMcus(JpgDecoder& decoder, JpgMcuRequest& request);
+// Goes through the whole photo without output.
+JpgResult buildIndex(JpgDecoder& decoder);
+
+// --- multiscan.cpp: the others
+
+[[nodiscard]] bool prepareScans(JpgDecoder& decoder);
+JpgResult decodeRowsOfScans(JpgDecoder& decoder, int32_t rows);
+JpgResult readMcusOfScans(JpgDecoder& decoder, JpgMcuRequest& request);
+
+}  // namespace jpeg

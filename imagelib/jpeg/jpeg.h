@@ -1,0 +1,29 @@
+#pragma once
+
+#include "imagelib/codec/component.h"
+#include "imagelib/jpeg/decoder/decoder.h"
+#include "imagelib/jpeg/encoder/encoder.h"
+
+// The door of the JPEG codec. Nearly everybody reaches it through the component manager (kJpegDecoder, kJpegEncoder,
+// kJpegEditor). The two create functions here hand out the bare cores: their tables convert no result codes.
+
+struct JpgDecoderInnerTable {
+    JpgResult (*Create)(MComponentHandle component, JpgDecParam* param);
+    JpgResult (*Destroy)(MComponentHandle component);  // the component as well
+    void* reserved;
+    JpgResult (*GetVersionInfo)(uint32_t* major, uint32_t* minor, uint32_t* build, char* text, uint32_t textSize);
+    JpgResult (*GetProp)(MComponentHandle component, JpgDecProperty id, void* value, uint32_t size);
+    JpgResult (*SetProp)(MComponentHandle component, JpgDecProperty id, const void* value, uint32_t size);
+    JpgResult (*DecScanlines)(MComponentHandle component, uint8_t* const planes[3], const int32_t pitches[3],
+                              int32_t* firstLine, int32_t* lineCount);
+    JpgResult (*ReadMCUs)(MComponentHandle component, JpgMcuRequest* request);
+    JpgResult (*DefaultScanlines)(MComponentHandle component, uint8_t* const planes[3], const int32_t pitches[3],
+                                  int32_t* firstLine, int32_t* lineCount, MStreamHandle stream);
+};
+
+extern "C" {
+
+ZEL_EXPORT uint32_t MDecoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT uint32_t MEncoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
+
+}  // extern "C"
