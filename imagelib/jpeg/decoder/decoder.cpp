@@ -127,8 +127,7 @@ JpgResult enterOtherStream(JpgDecoder& decoder) {
     setScale(decoder, decoder.scale);
     enterScan(decoder, std::move(bytes));
     // It speaks of the other stream.
-    decoder.index.drop();
-    decoder.finerIndex.drop();
+    dropIndex(decoder);
     return kJpgOk;
 }
 
@@ -139,6 +138,11 @@ namespace jpeg {
 const Frame& frameOf(const JpgDecoder& decoder) { return decoder.frame(); }
 
 const JpgDecParam& paramOf(const JpgDecoder& decoder) { return decoder.param; }
+
+void dropIndex(JpgDecoder& decoder) {
+    decoder.index.drop();
+    decoder.finerIndex.drop();
+}
 
 }  // namespace jpeg
 

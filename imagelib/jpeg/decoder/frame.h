@@ -48,4 +48,7 @@ const JpgDecParam& paramOf(const JpgDecoder& decoder);
 // frame.mcuBlocks x 64 values.
 JpgResult readNextMcu(JpgDecoder& decoder, int16_t* blocks);
 
+// As if none had ever been recorded.
+void dropIndex(JpgDecoder& decoder);
+
 }  // namespace jpeg

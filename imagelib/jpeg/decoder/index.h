@@ -14,7 +14,10 @@ public:
     // One entry for so many MCUs of a row.
     [[nodiscard]] bool create(Memory& memory, const Scan& scan, uint32_t interval);
     JpgResult load(Memory& memory, const Scan& scan, const JpgIndexInfo& blob, uint64_t streamEnd);
-    void drop() { m_blob.reset(); }
+    void drop() {
+        m_blob.reset();
+        m_missing = 0;
+    }
 
     bool exists() const { return static_cast<bool>(m_blob); }
     bool complete() const { return exists() && m_missing == 0; }

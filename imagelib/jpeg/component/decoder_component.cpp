@@ -1,0 +1,416 @@
+#include <algorithm>
+#include <cstring>
+
+#include "imagelib/codec/block.h"
+#include "imagelib/codec/colorid.h"
+#include "imagelib/codec/filetype.h"
+#include "imagelib/codec/kit.h"
+#include "imagelib/codec/manager.h"
+#include "imagelib/codec/props.h"
+#include "imagelib/jpeg/component/edges.h"
+#include "imagelib/jpeg/decoder/frame.h"
+#include "imagelib/jpeg/jpeg.h"
+#include "imagelib/jpeg/stream.h"
+
+// The decoder core as a component: regions, reductions and planes for callers who think in pixels.
+
+namespace {
+
+using jpeg::PlaneLayout;
+
+// Costs 60 KB for a photo of 12 megapixels, and saves reading it from the top for every band.
+constexpr uint32_t kOwnIndexInterval = 8;
+
+constexpr uint32_t kLargestReadBuffer = 131072;
+
+struct JpegDecoderComponent : MComponent {
+    ~JpegDecoderComponent() {
+        if (core) zjlJpgDecoderDestroy(core);
+    }
+
+    ZMCMHandle manager = nullptr;
+    MMemContext context = nullptr;
+    JpgDecoderHandle core = nullptr;
+    MProgress progress = {};
+
+    __tag_size size = {};
+    JpgSize mcu = {};
+    bool rgb = false;
+    uint32_t colorId = 0;
+    uint32_t bitsPerPixel = 0;
+
+    __tag_rect requested = {};  // in pixels of the picture, as set: it may reach beyond
+    __tag_rect output = {};     // in reduced pixels, grown to whole MCUs
+    __tag_size outputSize = {};
+    int32_t reduction = 1;
+    bool wholeImage = false;  // nothing was read yet, and all of it is wanted
+    bool callerHasIndex = false;
+};
+
+JpegDecoderComponent* self(MComponentHandle component) { return static_cast<JpegDecoderComponent*>(component); }
+
+int32_t roundDown(int32_t value, int32_t step) { return value / step * step; }
+int32_t roundUp(int32_t value, int32_t step) { return (value + step - 1) / step * step; }
+int32_t divideUp(int32_t value, int32_t by) { return value / by + (value % by != 0); }
+
+bool isEmpty(const __tag_rect& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
+
+PlaneLayout layoutOf(const JpegDecoderComponent& decoder) {
+    const int64_t width = roundUp(decoder.outputSize.cx, decoder.mcu.width);
+    const int64_t height = roundUp(decoder.outputSize.cy, decoder.mcu.height);
+    return jpeg::planeLayout(decoder.rgb ? kOldBgr24 : decoder.colorId, width, height);
+}
+
+// What the decoder will deliver for the requested region.
+void updateRegion(JpegDecoderComponent& decoder) {
+    const int32_t z = decoder.reduction;
+    const auto grown = [](int32_t from, int32_t to, int32_t size, int32_t mcu) {
+        const int32_t low = roundDown(std::clamp(from, 0, size), mcu);
+        return std::pair(low, std::max(low, std::min(roundUp(std::clamp(to, 0, size), mcu), size)));
+    };
+    const auto [left, right] =
+        grown(decoder.requested.left, decoder.requested.right, decoder.size.cx, decoder.mcu.width);
+    const auto [top, bottom] =
+        grown(decoder.requested.top, decoder.requested.bottom, decoder.size.cy, decoder.mcu.height);
+    decoder.output = {left / z, top / z, divideUp(right, z), divideUp(bottom, z)};
+    decoder.outputSize = {decoder.output.right - decoder.output.left, decoder.output.bottom - decoder.output.top};
+    if (__tag_rect{left, top, right, bottom} != __tag_rect{0, 0, decoder.size.cx, decoder.size.cy})
+        decoder.wholeImage = false;
+}
+
+// The reduction that gives this size of the requested region.
+Result setOutputSize(JpegDecoderComponent& decoder, const __tag_size& wanted) {
+    const __tag_rect& region = decoder.requested;
+    const auto gives = [&](int32_t z) {
+        return divideUp(region.right, z) - region.left / z == wanted.cx &&
+               divideUp(region.bottom, z) - region.top / z == wanted.cy;
+    };
+    int32_t reduction = 1;
+    while (reduction <= 8 && !gives(reduction)) reduction *= 2;
+    const bool fits = reduction <= 8;
+    decoder.reduction = fits ? reduction : 1;
+    const auto divisor = static_cast<uint32_t>(decoder.reduction);
+    const JpgResult result = zjlJpgDecoderSetProp(decoder.core, kJpgDecScale, &divisor, sizeof divisor);
+    if (result != kJpgOk) return MdUtilsDecodeConvertResult(result);
+    if (!isEmpty(region)) updateRegion(decoder);
+    return fits ? kOk : kUnsupported;
+}
+
+template <class Value>
+Value coreValue(JpgDecoderHandle core, JpgDecProperty id) {
+    Value value = {};
+    zjlJpgDecoderGetProp(core, id, &value, sizeof value);
+    return value;
+}
+
+// 0 when the application has no colour id for the layout.
+uint32_t colorIdOf(JpgDecoderHandle core) {
+    switch (coreValue<JpgSampling>(core, kJpgDecSampling)) {
+        case kJpg420:
+            return kOldYuvPlanar22;
+        case kJpg422:
+            return kOldYuvPlanar21;
+        case kJpg440:
+            return kOldYuvPlanar12;
+        case kJpg444:
+            return kOldYuvPlanar11;
+        case kJpgGrey:
+            return kOldGray8;
+        default:
+            break;
+    }
+    const auto ratio = coreValue<JpgSize>(core, kJpgDecChromaRatio);
+    if (ratio == JpgSize{2, 1}) return kOldYuvPlanar21;
+    if (ratio == JpgSize{4, 1}) return kOldYuvPlanar41;
+    if (ratio == JpgSize{2, 4}) return kColorYuvPlanar24;
+    if (ratio == JpgSize{1, 4}) return kColorYuvPlanar14;
+    if (ratio == JpgSize{3, 1}) return kColorYuvPlanar31;
+    return 0;
+}
+
+uint32_t readBufferFor(const jpeg::Stream& stream) {
+    const uint32_t place = stream.tell();
+    const uint32_t size = stream.seek(1, 0) ? stream.tell() : 0;
+    stream.seek(0, static_cast<int32_t>(place));
+    return std::min(size, kLargestReadBuffer - 1) / 1024 * 1024 + 1024;
+}
+
+Result readFacts(JpegDecoderComponent& decoder) {
+    decoder.colorId = colorIdOf(decoder.core);
+    if (!decoder.colorId) return kUnsupported;
+    decoder.rgb = coreValue<uint32_t>(decoder.core, kJpgDecRgb) != 0;
+    if (decoder.rgb && decoder.colorId != kOldYuvPlanar11) return kUnsupported;
+    const auto size = coreValue<JpgSize>(decoder.core, kJpgDecSize);
+    decoder.size = {size.width, size.height};
+    decoder.mcu = coreValue<JpgSize>(decoder.core, kJpgDecMcuSize);
+    decoder.bitsPerPixel =
+        coreValue<uint32_t>(decoder.core, kJpgDecPrecision) * coreValue<uint32_t>(decoder.core, kJpgDecComponents);
+    decoder.requested = decoder.output = {0, 0, size.width, size.height};
+    // Even until somebody sets a region: callers halve it for their chroma planes.
+    decoder.outputSize = {roundUp(size.width, 2), roundUp(size.height, 2)};
+    decoder.reduction = 1;
+    decoder.wholeImage = true;
+    return kOk;
+}
+
+uint32_t init(MComponentHandle component, void* source) {
+    if (!component || !source) return kBadArgument;
+    JpegDecoderComponent& decoder = *self(component);
+    if (decoder.core) zjlJpgDecoderDestroy(std::exchange(decoder.core, nullptr));
+
+    JpgDecParam param = {};
+    param.stream = static_cast<MStreamHandle>(source);
+    param.streamAccess = sharedValue<JpgStreamProc>(decoder.manager, kSharedJpegStreamProc);
+    const jpeg::Stream stream(param.stream, param.streamAccess);
+    const uint32_t place = stream.tell();
+    const auto interval = sharedValue<uint32_t>(decoder.manager, kSharedJpegIndexInterval);
+    decoder.callerHasIndex = interval != 0;
+    param.indexInterval = interval ? interval : kOwnIndexInterval;
+    const auto bufferSize = sharedValue<uint32_t>(decoder.manager, kSharedJpegReadBuffer);
+    param.bufferSize = bufferSize ? bufferSize : readBufferFor(stream);
+
+    const JpgResult opened = zjlJpgDecoderCreate(&decoder.core, &param);
+    const Result result = opened == kJpgOk ? readFacts(decoder) : MdUtilsDecodeConvertResult(opened);
+    if (result != kOk) stream.seek(0, static_cast<int32_t>(place));
+    return result;
+}
+
+uint32_t destroy(MComponentHandle component) {
+    if (!component) return kBadArgument;
+    destroyIn(self(component)->context, self(component));
+    return kOk;
+}
+
+uint32_t getTypeId(MComponentHandle, uint32_t* id) {
+    if (!id) return kBadArgument;
+    *id = kJpegDecoder;
+    return kOk;
+}
+
+uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
+                        uint32_t textBytes) {
+    if (major) *major = 2;
+    if (minor) *minor = 0;
+    if (build) *build = 2;
+    if (text) ZDK_FormatVersionInfo(2, 0, 2, "01252007", text, textBytes);
+    return kOk;
+}
+
+template <class Value>
+Result answer(void* to, int32_t size, const Value& value) {
+    if (size != static_cast<int32_t>(sizeof value)) return kBadArgument;
+    std::memcpy(to, &value, sizeof value);
+    return kOk;
+}
+
+template <class Value>
+bool take(const void* from, int32_t size, Value& value) {
+    if (!from || size != static_cast<int32_t>(sizeof value)) return false;
+    std::memcpy(&value, from, sizeof value);
+    return true;
+}
+
+// The decoder's own index is nobody's business.
+Result answerIndex(const JpegDecoderComponent& decoder, uint32_t id, void* value, int32_t size) {
+    JpgIndexInfo index = {};
+    const JpgResult result =
+        decoder.callerHasIndex ? zjlJpgDecoderGetProp(decoder.core, kJpgDecIndex, &index, sizeof index) : kJpgNotReady;
+    if (result != kJpgOk) return result;
+    if (id == kPropMcuIndexSize) return answer(value, size, index.size);
+    // Some ask with four bytes, only to see whether there is one.
+    return size == static_cast<int32_t>(sizeof index.data) ? answer(value, size, index.data)
+                                                           : answer(value, size, uint32_t{1});
+}
+
+Result answerLayout(const JpegDecoderComponent& decoder, uint32_t id, void* value, int32_t size) {
+    const PlaneLayout layout = layoutOf(decoder);
+    MPlaneValues values = {};
+    for (int i = 0; i < 3; ++i) {
+        if (layout.size[i] > INT32_MAX) return kNoMemory;
+        values.plane[i] = static_cast<int32_t>(id == kPropPlaneSizes ? layout.size[i] : layout.pitch[i]);
+    }
+    return answer(value, size, values);
+}
+
+uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+    if (!component || !value) return kBadArgument;
+    JpegDecoderComponent& decoder = *self(component);
+    if (id == kPropLevel) return answer(value, size, kLevelRegions);
+    if (!decoder.core) return kNotReady;
+    switch (id) {
+        case kPropImageSize:
+            return answer(value, size, decoder.size);
+        case kPropProgress:
+            return answer(value, size, decoder.progress);
+        case kPropBitsPerPixel:
+            return answer(value, size, decoder.bitsPerPixel);
+        case kPropRegion:
+            return answer(value, size, decoder.output);
+        case kPropOutputSize:
+            return answer(value, size, decoder.outputSize);
+        case kPropSourceColor:
+            return answer(value, size, decoder.rgb ? kOldBgr24 : decoder.colorId);
+        case 0x1501:
+            return kUnsupported;
+        case 0x1503:
+            return answer(value, size, uint32_t{1});
+        case kPropPlaneSizes:
+        case kPropPlanePitches:
+            return answerLayout(decoder, id, value, size);
+        case kPropProgressive:
+            return answer(value, size, uint32_t{coreValue<uint32_t>(decoder.core, kJpgDecScanType) == 1});
+        case kPropRgbJpeg:
+            return answer(value, size, uint32_t{decoder.rgb});
+        case 0x1508:
+            return answer(value, size, uint32_t{1});
+        case kPropSmallMcu:
+            return answer(value, size, uint32_t{coreValue<uint32_t>(decoder.core, kJpgDecMcuBlocks) <= 7});
+        case kPropMcuIndex:
+        case kPropMcuIndexSize:
+            return answerIndex(decoder, id, value, size);
+        case kPropBuildMcuIndex:
+            if (!decoder.callerHasIndex) return kBadArgument;
+            decoder.wholeImage = false;
+            return MdUtilsDecodeConvertResult(
+                zjlJpgDecoderGetProp(decoder.core, kJpgDecBuildIndex, value, static_cast<uint32_t>(size)));
+        case kPropMcuSize:
+            return answer(value, size, decoder.mcu);
+        default:
+            return kBadArgument;
+    }
+}
+
+uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+    if (!component) return kBadArgument;
+    JpegDecoderComponent& decoder = *self(component);
+    if (!decoder.core) return kNotReady;
+    if (size < 4) return kBadArgument;
+    const auto setOnCore = [&](JpgDecProperty property, const auto& setting) {
+        return MdUtilsDecodeConvertResult(zjlJpgDecoderSetProp(decoder.core, property, &setting, sizeof setting));
+    };
+    switch (id) {
+        case kPropLevel:
+        case kPropImageSize:
+        case kPropBitsPerPixel:
+        case 0x1501:
+            return kUnsupported;
+        case kPropProgress:
+            if (!value)
+                decoder.progress = {};
+            else if (!take(value, size, decoder.progress))
+                return kBadArgument;
+            return setOnCore(kJpgDecProgress, JpgProgress{decoder.progress.function, decoder.progress.user});
+        case kPropRegion:
+            if (take(value, size, decoder.requested)) updateRegion(decoder);
+            return kOk;
+        case kPropOutputSize: {
+            __tag_size wanted;
+            return take(value, size, wanted) ? setOutputSize(decoder, wanted) : kBadArgument;
+        }
+        case 0x1508:
+            return kOk;
+        case kPropStream: {
+            MStreamHandle stream;
+            return take(value, size, stream) && stream ? setOnCore(kJpgDecStream, stream) : kBadArgument;
+        }
+        case kPropMcuIndex: {
+            const Result result = setOnCore(kJpgDecIndex, JpgIndexInfo{static_cast<uint32_t>(size), value});
+            decoder.callerHasIndex |= result == kOk;
+            return result;
+        }
+        case kPropMcuIndexMemory: {
+            uint32_t bytes;
+            if (!take(value, size, bytes)) return kBadArgument;
+            if (!decoder.callerHasIndex) jpeg::dropIndex(*decoder.core);
+            decoder.callerHasIndex = true;
+            return setOnCore(kJpgDecIndexMemory, bytes);
+        }
+        default:
+            return kBadArgument;
+    }
+}
+
+// The region, as planes, in one go.
+JpgResult readPlanes(JpegDecoderComponent& decoder, uint8_t* const planes[3], const int32_t pitches[3]) {
+    const int32_t z = decoder.reduction;
+    if (std::exchange(decoder.wholeImage, false)) {
+        int32_t firstLine = 0, lineCount = decoder.size.cy;
+        return zjlJpgDecoderScanlines(decoder.core, planes, pitches, &firstLine, &lineCount);
+    }
+    if (isEmpty(decoder.output)) return kJpgOk;
+    const JpgSize factors = jpeg::chromaFactors(decoder.colorId);
+    const int32_t left = decoder.output.left * z / decoder.mcu.width;
+    const int32_t right =
+        std::min(divideUp(decoder.output.right * z, decoder.mcu.width), divideUp(decoder.size.cx, decoder.mcu.width));
+    const int32_t top = decoder.output.top * z / decoder.mcu.height;
+    const int32_t bottom = std::min(divideUp(decoder.output.bottom * z, decoder.mcu.height),
+                                    divideUp(decoder.size.cy, decoder.mcu.height));
+    uint8_t* to[3] = {planes[0], planes[1], planes[2]};
+    int32_t steps[3] = {pitches[0], pitches[1], pitches[2]};
+    JpgPlaneSet set{to, steps};
+    for (int32_t row = top; row < bottom; ++row) {
+        JpgMcuRequest request = {kJpgMcuSamples, right - left, left, row, {&set}};
+        if (const JpgResult result = zjlJpgDecoderReadMCUs(decoder.core, &request); result != kJpgOk) return result;
+        const ptrdiff_t lines = decoder.mcu.height / z;
+        to[0] += lines * pitches[0];
+        for (int i = 1; i < 3 && to[i]; ++i) to[i] += lines / factors.height * pitches[i];
+    }
+    return kJpgOk;
+}
+
+// Components called R, G and B become pixels with the bytes blue, green, red.
+Result readPixels(JpegDecoderComponent& decoder, uint8_t* to, int32_t pitch) {
+    const int32_t width = roundUp(decoder.outputSize.cx, 8), height = roundUp(decoder.outputSize.cy, 8);
+    const uint64_t size = static_cast<uint64_t>(width) * static_cast<uint64_t>(height);
+    if (size > INT32_MAX) return kNoMemory;
+    Block block;
+    if (!block.reserve(3 * size)) return kNoMemory;
+    uint8_t* const planes[3] = {block.data(), block.data() + size, block.data() + 2 * size};
+    const int32_t pitches[3] = {width, width, width};
+    const JpgResult result = readPlanes(decoder, planes, pitches);
+    if (result != kJpgOk) return MdUtilsDecodeConvertResult(result);
+    const int32_t columns = decoder.output.right - decoder.output.left;
+    const int32_t rows = decoder.output.bottom - decoder.output.top;
+    for (int32_t y = 0; y < rows; ++y) {
+        uint8_t* pixel = to + static_cast<ptrdiff_t>(y) * pitch;
+        const ptrdiff_t line = static_cast<ptrdiff_t>(y) * width;
+        for (int32_t x = 0; x < columns; ++x, pixel += 3)
+            for (int i = 0; i < 3; ++i) pixel[i] = planes[2 - i][line + x];
+    }
+    return kOk;
+}
+
+uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                      int32_t* lineCount) {
+    if (!component || !planes || !planes[0] || !pitches) return kBadArgument;
+    JpegDecoderComponent& decoder = *self(component);
+    if (!decoder.core) return kNotReady;
+    const int32_t lines = decoder.output.bottom - decoder.output.top;
+    if (firstLine) *firstLine = decoder.output.top * decoder.reduction;
+    if (lineCount) *lineCount = lines;
+    if (decoder.rgb) return readPixels(decoder, planes[0], pitches[0]);
+
+    const JpgResult result = readPlanes(decoder, planes, pitches);
+    if (result != kJpgOk) return MdUtilsDecodeConvertResult(result);
+    const bool cutRight = decoder.output.right * decoder.reduction > decoder.size.cx;
+    const bool cutBottom = decoder.output.bottom * decoder.reduction > decoder.size.cy;
+    jpeg::touchUpEdges({decoder.colorId, planes, pitches, decoder.outputSize, lines, cutRight, cutBottom});
+    return kOk;
+}
+
+constexpr MDecoderTable kTable = {init,    destroy,      getTypeId, getVersionInfo, getProp,
+                                  setProp, decScanlines, nullptr,   nullptr};
+
+}  // namespace
+
+uint32_t MDecoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
+    if (!manager || !component) return kBadArgument;
+    const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
+    auto* decoder = makeIn<JpegDecoderComponent>(context);
+    if (!decoder) return kNoMemory;
+    decoder->table = &kTable;
+    decoder->manager = manager;
+    decoder->context = context;
+    *component = decoder;
+    return kOk;
+}
