@@ -14,8 +14,9 @@ void EntropyData::start(uint64_t position) {
     const bool afterFF = offset && m_bytes.next() == 0xFF;
     if (afterFF && m_bytes.next() != 0) m_bytes.seek(offset);
     passMarker();
+    refill();
     // Only data can be entered in mid-byte.
-    if (refill()) m_at = static_cast<uint32_t>(position % 8);
+    if (m_end) m_at = static_cast<uint32_t>(position % 8);
 }
 
 uint64_t EntropyData::position() {

@@ -1,0 +1,258 @@
+#include <cstring>
+#include <memory>
+
+#include "imagelib/codec/colorid.h"
+#include "imagelib/codec/manager.h"
+#include "imagelib/codec/props.h"
+#include "testing/fixture.h"
+#include "testing/guard.h"
+#include "testing/jpeg_photo.h"
+
+namespace {
+
+class Manager {
+public:
+    Manager() {
+        EXPECT_EQ(ZMCM_Create(nullptr, &m_handle), kOk);
+        EXPECT_EQ(
+            ZMCM_RegisterEx(m_handle, kJpegDecoder, kTypeDecoder, kSubtypeJpeg, kPriorityBuiltIn, MDecoder_ZJL2Create),
+            kOk);
+    }
+    ~Manager() { ZMCM_Destroy(m_handle); }
+    operator ZMCMHandle() const { return m_handle; }
+
+private:
+    ZMCMHandle m_handle = nullptr;
+};
+
+class Decoder {
+public:
+    Decoder(ZMCMHandle manager, std::vector<uint8_t> file) : m_file(std::move(file)) {
+        m_stream = MStreamOpenFromMemoryBlock(m_file.data(), static_cast<uint32_t>(m_file.size()));
+        EXPECT_EQ(ZMCM_CreateComponent(manager, kJpegDecoder, &m_component), kOk);
+        result = table().Init(m_component, m_stream);
+    }
+    ~Decoder() {
+        table().Destroy(m_component);
+        MStreamClose(m_stream);
+    }
+
+    const MDecoderTable& table() const { return decoderTable(m_component); }
+    template <class Value>
+    Result set(uint32_t id, Value value) {
+        return table().SetProp(m_component, id, &value, sizeof value);
+    }
+    template <class Value>
+    Value get(uint32_t id, Result expected = kOk) const {
+        Value value = {};
+        EXPECT_EQ(table().GetProp(m_component, id, &value, sizeof value), expected) << std::hex << id;
+        return value;
+    }
+    MStreamHandle stream() const { return m_stream; }
+    MComponentHandle component() const { return m_component; }
+
+    Result result;
+
+private:
+    std::vector<uint8_t> m_file;
+    MStreamHandle m_stream = nullptr;
+    MComponentHandle m_component = nullptr;
+};
+
+// Planes as large as the decoder says, with an unreadable page behind each.
+struct Planes {
+    explicit Planes(Decoder& decoder) {
+        const auto sizes = decoder.get<MPlaneValues>(kPropPlaneSizes);
+        const auto pitch = decoder.get<MPlaneValues>(kPropPlanePitches);
+        for (int i = 0; i < 3; ++i) {
+            if (!sizes.plane[i]) continue;
+            blocks[i] = std::make_unique<GuardedBlock>(static_cast<size_t>(sizes.plane[i]));
+            pointers[i] = blocks[i]->data();
+            pitches[i] = pitch.plane[i];
+        }
+        int32_t firstLine = -1;
+        EXPECT_EQ(decoder.table().DecScanlines(decoder.component(), pointers, pitches, &firstLine, &lines), kOk);
+    }
+    uint8_t at(int plane, int x, int y) const { return pointers[plane][y * pitches[plane] + x]; }
+
+    std::unique_ptr<GuardedBlock> blocks[3];
+    uint8_t* pointers[3] = {};
+    int32_t pitches[3] = {};
+    int32_t lines = 1;
+};
+
+TEST(JpegDecoderComponent, TellsWhatItOpened) {
+    const Manager manager;
+    constexpr struct {
+        const char* name;
+        uint32_t colorId, bits, progressive, smallMcu;
+    } kFiles[] = {
+        {"420", kOldYuvPlanar22, 24, 0, 1},
+        {"422_progressive", kOldYuvPlanar21, 24, 1, 1},
+        {"440", kOldYuvPlanar12, 24, 0, 1},
+        {"444", kOldYuvPlanar11, 24, 0, 1},
+        {"gray", kOldGray8, 8, 0, 1},
+        {"411", kOldYuvPlanar41, 24, 0, 1},
+        {"rgb", kOldBgr24, 24, 0, 1},
+        {"sampling_21_21_21", kOldYuvPlanar11, 24, 0, 1},
+        {"sampling_22_12_12", kOldYuvPlanar21, 24, 0, 0},
+        {"scan_per_component", kOldYuvPlanar22, 24, 0, 1},
+    };
+    for (const auto& file : kFiles) {
+        Decoder decoder(manager, readFixture(std::string(file.name) + ".jpg"));
+        ASSERT_EQ(decoder.result, kOk) << file.name;
+        EXPECT_EQ(decoder.get<__tag_size>(kPropImageSize), (__tag_size{200, 150}));
+        EXPECT_EQ(decoder.get<uint32_t>(kPropLevel), kLevelRegions);
+        EXPECT_EQ(decoder.get<uint32_t>(kPropSourceColor), file.colorId) << file.name;
+        EXPECT_EQ(decoder.get<uint32_t>(kPropBitsPerPixel), file.bits) << file.name;
+        EXPECT_EQ(decoder.get<uint32_t>(kPropProgressive), file.progressive) << file.name;
+        EXPECT_EQ(decoder.get<uint32_t>(kPropSmallMcu), file.smallMcu) << file.name;
+    }
+}
+
+TEST(JpegDecoderComponent, RefusesWhatItCannotShowAndLeavesTheStreamWhereItWas) {
+    const Manager manager;
+    const std::vector<uint8_t> photo = readFixture("420.jpg");
+    const struct {
+        const char* why;
+        std::vector<uint8_t> file;
+        Result expected;
+    } cases[] = {
+        {"arithmetic coding", readFixture("arithmetic.jpg"), kUnsupported},
+        {"four components", readFixture("cmyk_header.jpg"), kUnsupported},
+        {"no photo", std::vector<uint8_t>(1000, 'x'), kReadFailed},
+        {"cut off in its headers", {photo.begin(), photo.begin() + 300}, kReadFailed},
+    };
+    for (const auto& c : cases) {
+        Decoder decoder(manager, c.file);
+        EXPECT_EQ(decoder.result, c.expected) << c.why;
+        EXPECT_EQ(MStreamTell(decoder.stream()), 0u) << c.why;
+        EXPECT_EQ(decoder.table().GetProp(decoder.component(), kPropImageSize, nullptr, 8), kBadArgument);
+        decoder.get<__tag_size>(kPropImageSize, kNotReady);
+    }
+}
+
+TEST(JpegDecoderComponent, RegionsGrowToWholeMcusAndAreReadBackReduced) {
+    const Manager manager;
+    constexpr struct {
+        const char* why;
+        const char* file;
+        __tag_rect region;
+        __tag_size output;
+        Result expected;
+        __tag_rect readBack;
+    } kCases[] = {
+        {"grows outwards", "420_100x100", {5, 5, 20, 20}, {15, 15}, kOk, {0, 0, 32, 32}},
+        {"whole, halved", "420_100x100", {0, 0, 100, 100}, {50, 50}, kOk, {0, 0, 50, 50}},
+        {"no power of two", "420_100x100", {0, 0, 100, 100}, {30, 30}, kUnsupported, {0, 0, 100, 100}},
+        {"the picture's end is no MCU border", "420_100x100", {90, 90, 100, 100}, {5, 5}, kOk, {40, 40, 50, 50}},
+        {"callers reset decoders like this", "420_10x10", {0, 0, 16, 16}, {16, 16}, kOk, {0, 0, 10, 10}},
+        {"an eighth", "420_100x100", {0, 0, 100, 100}, {13, 13}, kOk, {0, 0, 13, 13}},
+    };
+    for (const auto& c : kCases) {
+        Decoder decoder(manager, readFixture(std::string(c.file) + ".jpg"));
+        EXPECT_EQ(decoder.set(kPropRegion, c.region), kOk);
+        EXPECT_EQ(decoder.set(kPropOutputSize, c.output), c.expected) << c.why;
+        EXPECT_EQ(decoder.get<__tag_rect>(kPropRegion), c.readBack) << c.why;
+        const Planes planes(decoder);
+        EXPECT_EQ(planes.lines, c.readBack.bottom - c.readBack.top) << c.why;
+    }
+}
+
+TEST(JpegDecoderComponent, RegionsShowTheirPartOfThePicture) {
+    const Manager manager;
+    for (const std::string name : {"420_640x481", "420_progressive", "440", "411", "restarts", "gray"}) {
+        for (const int32_t reduction : {1, 2, 4, 8}) {
+            Decoder decoder(manager, readFixture(name + ".jpg"));
+            const auto size = decoder.get<__tag_size>(kPropImageSize);
+            const __tag_size output{(size.cx + reduction - 1) / reduction, (size.cy + reduction - 1) / reduction};
+            ASSERT_EQ(decoder.set(kPropOutputSize, output), kOk);
+            const Planes whole(decoder);
+            // From the bottom upwards, so that the decoder has to go back.
+            for (int32_t top = 96; top >= 0; top -= 32) {
+                ASSERT_EQ(decoder.set(kPropRegion, __tag_rect{64, top, 128, top + 32}), kOk);
+                const Planes part(decoder);
+                int wrong = 0;
+                for (int32_t y = 0; y < 32 / reduction; ++y)
+                    for (int32_t x = 0; x < 64 / reduction; ++x)
+                        wrong += part.at(0, x, y) != whole.at(0, 64 / reduction + x, top / reduction + y);
+                EXPECT_EQ(wrong, 0) << name << " from line " << top << " at 1/" << reduction;
+            }
+        }
+    }
+}
+
+// The guard pages behind the planes are the test.
+TEST(JpegDecoderComponent, WritesNothingBeyondTheReportedPlanes) {
+    const Manager manager;
+    for (const std::string form : {"420", "422", "440", "444", "411", "gray", "rgb"})
+        for (const std::string kind : {"_17x17.jpg", "_17x17_progressive.jpg"})
+            for (const int32_t reduction : {1, 2, 4, 8}) {
+                Decoder decoder(manager, readFixture(form + kind));
+                if (reduction == 1) {
+                    EXPECT_EQ(Planes(decoder).lines, 17) << form;
+                }
+                const int32_t side = (17 + reduction - 1) / reduction;
+                ASSERT_EQ(decoder.set(kPropOutputSize, __tag_size{side, side}), kOk);
+                EXPECT_EQ(Planes(decoder).lines, side) << form << kind;
+                ASSERT_EQ(decoder.set(kPropRegion, __tag_rect{16, 16, 17, 17}), kOk);
+                Planes corner(decoder);
+            }
+}
+
+TEST(JpegDecoderComponent, LastColumnOfACutOffPictureRepeatsItsNeighbour) {
+    const Manager manager;
+    Decoder decoder(manager, readFixture("420_17x17.jpg"));
+    ASSERT_EQ(decoder.set(kPropOutputSize, __tag_size{9, 9}), kOk);
+    const Planes planes(decoder);
+    for (int i = 0; i < 9; ++i) {
+        EXPECT_EQ(planes.at(0, 8, i), planes.at(0, 7, i));
+        EXPECT_EQ(planes.at(0, i, 8), planes.at(0, i, 7));
+    }
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(planes.at(1, 4, i), planes.at(1, 3, i));
+}
+
+TEST(JpegDecoderComponent, RgbPhotosBecomePixels) {
+    const Manager manager;
+    Decoder decoder(manager, readFixture("rgb.jpg"));
+    const Planes pixels(decoder);
+    const std::vector<Picture> planes = readFixturePictures("rgb.planes");
+    for (int y = 0; y < 150; ++y)
+        for (int x = 0; x < 200; ++x)
+            for (int i = 0; i < 3; ++i)
+                ASSERT_LE(*planes[2 - i].at(x, y) - pixels.at(0, 3 * x + i, y), 1) << x << ", " << y;
+}
+
+TEST(JpegDecoderComponent, TheIndexIsHiddenUntilACallerWantsOne) {
+    const Manager manager;
+    std::vector<uint8_t> stored;
+    {
+        Decoder decoder(manager, readFixture("420.jpg"));
+        const Planes whole(decoder);
+        decoder.get<void*>(kPropMcuIndex, 0x8040);
+        decoder.get<uint32_t>(kPropMcuIndexSize, 0x8040);
+        decoder.get<uint32_t>(kPropBuildMcuIndex, kBadArgument);
+    }
+    const uint32_t interval = 1;
+    ZMCM_SetGlobalData(manager, kSharedJpegIndexInterval, &interval, sizeof interval);
+    {
+        Decoder decoder(manager, readFixture("420.jpg"));
+        decoder.get<uint32_t>(kPropMcuIndex, 0x8040);
+        decoder.get<uint32_t>(kPropBuildMcuIndex);
+        const auto size = decoder.get<uint32_t>(kPropMcuIndexSize);
+        EXPECT_EQ(size, 16u + 13 * 10 * (4 + 6));
+        const auto* index = decoder.get<const uint8_t*>(kPropMcuIndex);
+        stored.assign(index, index + size);
+        EXPECT_EQ(Planes(decoder).lines, 150) << "the photo can still be read";
+    }
+    const uint32_t none = 0;
+    ZMCM_SetGlobalData(manager, kSharedJpegIndexInterval, &none, sizeof none);
+    Decoder decoder(manager, readFixture("420.jpg"));
+    EXPECT_EQ(
+        decoder.table().SetProp(decoder.component(), kPropMcuIndex, stored.data(), static_cast<int32_t>(stored.size())),
+        kOk);
+    EXPECT_EQ(decoder.get<uint32_t>(kPropMcuIndexSize), stored.size());
+    EXPECT_EQ(decoder.table().SetProp(decoder.component(), kPropMcuIndex, stored.data(), 100), kUnsupported);
+}
+
+}  // namespace
