@@ -22,9 +22,8 @@ Result decodeMissing(RegionDecoder& decoder, const __tag_rect& region, const __t
     const __tag_rect strip = missing(region, kept);
     __tag_rect chosen;
     if (const Result result = decoder.choose(strip, &chosen)) return result;
-    if (chosen == strip)
-        return decoder.decode(planes.at(decoder.layout(), strip.left - region.left, strip.top - region.top));
-    // It would write over its neighbours.
+    if (contains(region, chosen))
+        return decoder.decode(planes.at(decoder.layout(), chosen.left - region.left, chosen.top - region.top));
     if (const Result result = decoder.choose(region, &chosen)) return result;
     return chosen == region ? decoder.decode(planes) : kFailed;
 }

@@ -183,6 +183,8 @@ TEST_F(Reader, BandsEqualTheWhole) {
                 ASSERT_EQ(read({0, 0, across, down}, whole), kOk);
                 for (const int32_t lines : {16, 10, 7}) {
                     MIDR_SetPriority(reader, lines == 16);
+                    ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk) << "drops what is kept";
+                    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, flip, 2, across, down), kOk);
                     for (int32_t y = 0; y < down; y += lines) {
                         const int32_t count = std::min(lines, down - y);
                         const ExactBitmap band(color, across, count), expected(color, across, count);

@@ -54,13 +54,30 @@ Result RegionDecoder::scaleTo(__tag_size size) {
     return kOk;
 }
 
+// The JPEG decoder takes the last line and column of a picture, and of odd regions, from the ones before. So that parts
+// equal the whole, regions end at even borders and never hold the picture's last chroma sample alone.
+__tag_rect RegionDecoder::withNeighbours(const __tag_rect& wanted) const {
+    const auto extend = [](int32_t& first, int32_t& end, int32_t size, int32_t mcu, int32_t factor) {
+        const int32_t step = mcu % 2 ? 2 * mcu : mcu;
+        first = first / step * step;
+        end = static_cast<int32_t>(std::min<int64_t>(roundUp(end, step), size));
+        if (size - end <= factor) end = size;
+        if (size - first <= factor) first = std::max(first - step, 0);
+    };
+    __tag_rect result = wanted;
+    extend(result.left, result.right, m_size.cx, std::max(m_mcu.cx / m_reduction, 1), m_layout.horizontal);
+    extend(result.top, result.bottom, m_size.cy, std::max(m_mcu.cy / m_reduction, 1), m_layout.vertical);
+    return result;
+}
+
 Result RegionDecoder::choose(const __tag_rect& wanted, __tag_rect* region) {
     if (!m_regions) {
         *region = m_chosen = bounds();
         return kOk;
     }
-    const __tag_rect whole = intersect(grown(wanted, m_layout.columnStep(), m_layout.rowStep()), bounds());
+    __tag_rect whole = intersect(grown(wanted, m_layout.columnStep(), m_layout.rowStep()), bounds());
     if (isEmpty(whole)) return kBadArgument;
+    if (m_mcu.cx > 1 || m_mcu.cy > 1) whole = withNeighbours(whole);
     const __tag_rect inImage = {toI32(whole.left * m_zoomX), toI32(whole.top * m_zoomY),
                                 std::min(toI32(std::ceil(whole.right * m_zoomX)), m_image.cx),
                                 std::min(toI32(std::ceil(whole.bottom * m_zoomY)), m_image.cy)};

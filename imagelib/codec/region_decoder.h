@@ -48,6 +48,7 @@ public:
     void adjustChroma(const MChromaTable* u, const MChromaTable* v) { m_chromaU = u, m_chromaV = v; }
 
 private:
+    __tag_rect withNeighbours(const __tag_rect& wanted) const;
     template <class Value>
     Result get(uint32_t id, Value* value) const;
     template <class Value>
