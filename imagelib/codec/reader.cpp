@@ -335,6 +335,9 @@ uint32_t MIDR_AttachDecoder(MIDRHandle reader, MComponentHandle decoder) {
     decoderTable(decoder).GetProp(decoder, kPropProgressive, &progressive, sizeof progressive);
     reader->progressive = progressive != 0;
     reader->layout = reader->decoder.layout();
+    // Some chroma layouts have no number that would say so, but all JPEG samples use the full range.
+    if (colorFamily(reader->layout.colorId) == kFamilyYuv)
+        reader->layout.colorId = withYuvRange(reader->layout.colorId, kYuvBt601Full);
     reader->image = reader->decoder.imageSize();
     reader->decodes = true;
     return kOk;

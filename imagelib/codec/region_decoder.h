@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "imagelib/codec/component.h"
 #include "imagelib/codec/planes.h"
 #include "imagelib/codec/props.h"
