@@ -57,6 +57,10 @@ uint8_t CoordinateDecoder::sampleAt(int plane, int32_t x, int32_t y, int32_t red
     return static_cast<uint8_t>(5 * x + 3 * y + 40 * reduction + x / 256 + y / 256);
 }
 
+uint32_t CoordinateDecoder::colorIdOf(uint32_t oldColorId) {
+    return withYuvRange(MdUtilsOldColorID2New(oldColorId), kYuvBt601Full);
+}
+
 void CoordinateDecoder::updateRegion() {
     const auto [width, height] = mcu();
     const auto clip = [](int32_t value, int32_t size) { return std::clamp(value, 0, size); };

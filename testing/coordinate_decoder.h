@@ -15,6 +15,9 @@ public:
     // What the pixel (x, y) of a plane holds; chroma in samples of its own.
     static uint8_t sampleAt(int plane, int32_t x, int32_t y, int32_t reduction);
 
+    // The colour id of the planes, as JPEG means it.
+    static uint32_t colorIdOf(uint32_t oldColorId);
+
     int32_t horizontal = 1, vertical = 1;  // chroma factors
     int32_t planes = 1;
 

@@ -66,7 +66,7 @@ TEST_F(Reader, ReducedPicturesAreExactToThePixel) {
         CoordinateDecoder decoder(c.width, c.height, c.color);
         ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk);
         const int32_t width = c.width / c.reduction, height = c.height / c.reduction;
-        const uint32_t colorId = MdUtilsOldColorID2New(c.color);
+        const uint32_t colorId = CoordinateDecoder::colorIdOf(c.color);
         for (const uint32_t priority : {0, 1}) {
             MIDR_SetPriority(reader, priority);
             ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, width, height), kOk);

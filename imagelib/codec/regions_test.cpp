@@ -36,7 +36,7 @@ protected:
         decode.decodesRegions = true;
         decode.imageSize = decode.outputSize = codec.imageSize = size;
         decode.outputRegion = {0, 0, size.cx, size.cy};
-        decode.sourceColor = decode.outputColor = MdUtilsOldColorID2New(oldColorId);
+        decode.sourceColor = decode.outputColor = CoordinateDecoder::colorIdOf(oldColorId);
         codec.componentColor = codec.outputColor = oldColorId;
         codec.sourceColor = codec.targetColor = decode.sourceColor;
         codec.zoomed = true;
