@@ -2,9 +2,11 @@
 
 #include <png.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <random>
+#include <string>
 #include <vector>
 
 #include "imagelib/codec/colorid.h"
@@ -139,6 +141,62 @@ inline Bytes readWithLibpng(const Bytes& file, bool solid = false) {
     return pixels;
 }
 
+// --- Files taken apart, to cut and to damage them. Checksums are written as 0, because nobody may look at them.
+
+struct PngChunk {
+    std::string type;
+    Bytes data;
+};
+
+inline std::vector<PngChunk> splitPng(const Bytes& file) {
+    std::vector<PngChunk> chunks;
+    for (size_t at = 8; at + 12 <= file.size();) {
+        const size_t length = size_t{file[at]} << 24 | file[at + 1] << 16 | file[at + 2] << 8 | file[at + 3];
+        const auto data = file.begin() + static_cast<ptrdiff_t>(at) + 8;
+        chunks.push_back({std::string(data - 4, data), Bytes(data, data + static_cast<ptrdiff_t>(length))});
+        at += length + 12;
+    }
+    return chunks;
+}
+
+inline Bytes joinPng(const std::vector<PngChunk>& chunks) {
+    Bytes file = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
+    for (const PngChunk& chunk : chunks) {
+        for (int shift = 24; shift >= 0; shift -= 8) file.push_back(static_cast<uint8_t>(chunk.data.size() >> shift));
+        file.insert(file.end(), chunk.type.begin(), chunk.type.end());
+        file.insert(file.end(), chunk.data.begin(), chunk.data.end());
+        file.insert(file.end(), 4, 0);
+    }
+    return file;
+}
+
+inline Bytes imageDataOf(const Bytes& file) {
+    Bytes data;
+    for (const PngChunk& chunk : splitPng(file))
+        if (chunk.type == "IDAT") data.insert(data.end(), chunk.data.begin(), chunk.data.end());
+    return data;
+}
+
+// The same picture with other image data, in chunks of `piece` bytes.
+inline Bytes withImageData(const Bytes& file, const Bytes& data, size_t piece = SIZE_MAX) {
+    std::vector<PngChunk> chunks;
+    bool placed = false;
+    for (const PngChunk& chunk : splitPng(file)) {
+        if (chunk.type != "IDAT") {
+            chunks.push_back(chunk);
+            continue;
+        }
+        for (size_t at = 0; !placed && at < data.size();) {
+            const size_t bytes = std::min(piece, data.size() - at);
+            const auto begin = data.begin() + static_cast<ptrdiff_t>(at);
+            chunks.push_back({"IDAT", Bytes(begin, begin + static_cast<ptrdiff_t>(bytes))});
+            at += bytes;
+        }
+        placed = true;
+    }
+    return joinPng(chunks);
+}
+
 // The component over a file in memory.
 class PngComponent {
 public:
@@ -164,7 +222,7 @@ public:
         return value;
     }
     template <class Value>
-    uint32_t set(uint32_t id, Value&& value) {
+    uint32_t set(uint32_t id, Value value) {
         return result = table().SetProp(m_component, id, &value, sizeof value);
     }
     uint32_t lines(uint8_t* to, int32_t pitch, int32_t& count, int32_t* first = nullptr) {
