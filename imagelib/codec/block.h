@@ -46,10 +46,10 @@ private:
 };
 
 // A record that lives in a memory context; null when that is full.
-template <class Record>
-Record* makeIn(MMemContext context) {
+template <class Record, class... Arguments>
+Record* makeIn(MMemContext context, Arguments&&... arguments) {
     void* memory = MMemAlloc(context, sizeof(Record));
-    return memory ? new (memory) Record() : nullptr;
+    return memory ? new (memory) Record(std::forward<Arguments>(arguments)...) : nullptr;
 }
 
 template <class Record>

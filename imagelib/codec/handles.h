@@ -16,12 +16,23 @@ struct ColorFacts {
     int32_t planes = 1;
 };
 
+// Unlike MdUtilsFormatColorID this one knows palettes and grey below 8 bits.
+inline ColorFacts factsOf(uint32_t colorId) {
+    ColorFacts facts;
+    MdUtilsFormatOldColorID(MdUtilsNewColorID2Old(colorId), &facts.horizontal, &facts.vertical, &facts.bits,
+                            &facts.planes);
+    return facts;
+}
+
 // Decoded pixels that the next call may use again. Whoever decodes regions defines and makes it.
 struct KeptPixels;
 
 struct MCodecRecord {
+    explicit MCodecRecord(MMemContext context = nullptr)
+        : context(context), lines(context), iconMask(context), globalPalette(context), framePalette(context) {}
+
     ZMCMHandle manager = nullptr;
-    MMemContext context = nullptr;  // of this record and its blocks
+    MMemContext context;  // of this record and its blocks
     bool decodes = true;
     uint32_t fileFormat = kFormatUnknown;
 
@@ -58,7 +69,8 @@ struct MCodecRecord {
     uint8_t* linePlanes[3] = {};
     int32_t linePitches[3] = {};
     Block iconMask;
-    __tag_size band = {};  // of one delivery
+    bool decodesRegions = false;  // the component delivers whole regions, in blocks with their own plane sizes
+    __tag_size band = {};         // what one delivery holds; {0, 0} until somebody asked
     bool linesReady = false;
 
     // Palettes have 256 entries or don't exist. An animation's frame may bring its own.
@@ -107,6 +119,24 @@ struct MIDecRecord {
     MTransform transform = kTransformNone;  // of both together
     std::shared_ptr<KeptPixels> kept;
 };
+
+struct DecoderChoice {
+    MStreamHandle stream = nullptr;  // or what else the format begins with
+    const char* path = nullptr;
+    uint32_t fileFormat = kFormatUnknown;
+    uint32_t onlyId = 0;  // no other component is tried
+    uint32_t options = 0;
+    const uint32_t* excludedIds = nullptr;
+    int32_t excludedCount = 0;
+};
+// opener.cpp: the first component, best first, that accepts the stream.
+uint32_t openDecoder(ZMCMHandle manager, const DecoderChoice& choice, MComponentHandle* component);
+
+// band.cpp. Sets up the lines between component and conversion; a change of region or size must drop them.
+uint32_t prepareLines(MCodecRecord& handle);
+void dropLines(MCodecRecord& handle);
+// Whether the chroma tables are for what the component delivers.
+uint32_t bNeedAdjust(MCodecHandle handle);
 
 // decode_lines.cpp: a band of a JPEG or of a bitmap in memory.
 uint32_t decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t firstLine,

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <utility>
+
+#include "imagelib/codec/block.h"
+#include "imagelib/codec/kit.h"
+#include "imagelib/codec/manager.h"
+
+// What all components of this folder begin with. They live in the memory context that their manager names.
+struct ComponentInstance : MComponent {
+    ZMCMHandle manager = nullptr;
+    MMemContext context = nullptr;
+};
+
+// The body of a create function.
+template <class Instance>
+uint32_t createInstance(ZMCMHandle manager, MComponentHandle* component, const void* table) {
+    if (!manager || !component) return kBadArgument;
+    const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
+    auto* instance = makeIn<Instance>(context);
+    *component = instance;
+    if (!instance) return kNoMemory;
+    instance->table = table;
+    instance->manager = manager;
+    instance->context = context;
+    return kOk;
+}
+
+template <class Instance>
+void destroyInstance(Instance* instance) {
+    destroyIn(instance->context, instance);
+}
+
+// The body of GetVersionInfo.
+inline uint32_t putVersion(uint32_t (&&version)[3], const char* label, uint32_t* major, uint32_t* minor,
+                           uint32_t* build, char* text, uint32_t textBytes) {
+    if (major) *major = version[0];
+    if (minor) *minor = version[1];
+    if (build) *build = version[2];
+    if (text) ZDK_FormatVersionInfo(version[0], version[1], version[2], label, text, textBytes);
+    return kOk;
+}
+
+// Property values: true when the caller's size is the right one.
+template <class Value>
+bool takeValue(Value& into, const void* value, int32_t size) {
+    if (!value || size != int32_t(sizeof(Value))) return false;
+    MMemCpy(&into, value, sizeof(Value));
+    return true;
+}
+
+// The answer of a getter.
+template <class Value>
+uint32_t giveValue(const Value& from, void* value, int32_t size) {
+    if (!value || size != int32_t(sizeof(Value))) return kBadArgument;
+    MMemCpy(value, &from, sizeof(Value));
+    return kOk;
+}
