@@ -4,8 +4,11 @@
 
 #include <initializer_list>
 #include <string>
+#include <vector>
 
+#include "imagelib/codec/decode.h"
 #include "imagelib/codec/manager.h"
+#include "testing/mutate.h"
 #include "testing/stream.h"
 
 using namespace std::string_literals;
@@ -55,6 +58,12 @@ std::string exifJpeg(const std::string& before, uint32_t thumbnailBytes) {
                                  big(1, 4) + big(thumbnailBytes, 4) + big(0, 4) + thumbnail;
     return "\xFF\xD8"s + before + "\xFF\xE1"s + big(uint32_t(tiffPart.size()) + 8, 2) + "Exif\0\0"s + tiffPart +
            frame('\xC0', 4000, 3000, 3);
+}
+
+std::string animatedGif(int pictures) {
+    std::string gif = "GIF89a\4\0\2\0\x91\0\0"s + std::string(12, 'c') + "\x21\xFF\x0BNETSCAPE2.0\3\1\0\0\0"s;
+    for (int i = 0; i < pictures; ++i) gif += "\x2C\0\0\0\0\4\0\2\0\x80"s + std::string(6, 'c') + "\2\3abc\2de\0"s;
+    return gif + ";";
 }
 
 struct Facts {
@@ -130,6 +139,50 @@ TEST(FileType, FindsTheThumbnail) {
         __tag_size size = {};
         EXPECT_EQ(MdUtilsGetThumbImgInfoEx(stream.handle, nullptr, &size, nullptr, nullptr), c.result) << c.why;
         EXPECT_EQ(size, (c.result == kOk ? __tag_size{160, 120} : __tag_size{})) << c.why;
+    }
+}
+
+TEST(FileType, SurvivesDamage) {
+    ZMCMHandle manager = nullptr;
+    ZMCM_Create(nullptr, &manager);
+    ZMCM_RegisterEx(manager, kJpegDecoder, kTypeDecoder, kSubtypeJpeg, 3, MDecoder_ZJL2Create);
+    ZMCM_RegisterEx(manager, kLibpngDecoder, kTypeDecoder, kSubtypePng, 3, MDecoder_PNGCreate);
+    ZMCM_RegisterEx(manager, kExternalDecoder, kTypeDecoder, kSubtypeAny, 2, MDecoder_ExtImgCreate);
+    std::vector<std::vector<uint8_t>> samples;
+    for (const auto& file : kFiles) samples.emplace_back(file.content.begin(), file.content.end());
+    const std::string exif = exifJpeg("", 2000), gif = animatedGif(2);
+    samples.emplace_back(exif.begin(), exif.end());
+    samples.emplace_back(gif.begin(), gif.end());
+    forEachMutation(samples, 2000, [&](std::vector<uint8_t>& bytes) {
+        const TestStream stream({reinterpret_cast<char*>(bytes.data()), bytes.size()});
+        uint32_t format = 0, subFormat = 0;
+        __tag_size size = {};
+        int32_t bits = 0;
+        MdUtilsGetThumbImgInfoEx(stream.handle, &format, &size, &subFormat, &bits);
+        size = {};
+        if (MImgGetFileInfo(manager, stream.handle, &format, &size, &subFormat, &bits) == kOk) {
+            EXPECT_GE(size.cx, 0);
+            EXPECT_GE(size.cy, 0);
+        }
+        MIDecHandle decoder = nullptr;
+        if (MIDec_Create(manager, stream.handle, kFormatUnknown, &decoder) == kOk) MIDec_Destroy(decoder);
+    });
+    ZMCM_Destroy(manager);
+}
+
+TEST(FileType, TellsAnimationsFromPictures) {
+    const struct {
+        const char* why;
+        std::string content;
+        uint32_t subFormat;
+    } kCases[] = {{"one picture", animatedGif(1), kSubFormatGifSingle},
+                  {"several", animatedGif(3), kSubFormatGifAnimated},
+                  {"the end is missing", animatedGif(1).substr(0, animatedGif(1).size() - 1), kSubFormatGifSingle}};
+    for (const auto& c : kCases) {
+        const TestStream stream(c.content);
+        uint32_t subFormat = 0;
+        EXPECT_EQ(MImgGetFileInfo(nullptr, stream.handle, nullptr, nullptr, &subFormat, nullptr), kOk) << c.why;
+        EXPECT_EQ(subFormat, c.subFormat) << c.why;
     }
 }
 

@@ -1,0 +1,172 @@
+#include <algorithm>
+
+#include "imagelib/codec/handles.h"
+
+// Lines of a codec handle: straight from the component where it speaks the caller's colour, else through lines of our
+// own and a conversion.
+
+namespace {
+
+// A larger block isn't worth keeping between calls.
+constexpr size_t kKeptBytes = 32768;
+
+uint32_t componentProp(MCodecRecord& handle, uint32_t id, void* value, int32_t size) {
+    return decoderTable(handle.component).GetProp(handle.component, id, value, size);
+}
+
+// A region decoder says itself how large its planes are.
+uint32_t prepareBlock(MCodecRecord& handle) {
+    __tag_rect region = {};
+    MPlaneValues sizes = {}, pitches = {};
+    if (const uint32_t result = componentProp(handle, kPropRegion, &region, sizeof(region))) return result;
+    if (const uint32_t result = componentProp(handle, kPropPlaneSizes, &sizes, sizeof(sizes))) return result;
+    if (const uint32_t result = componentProp(handle, kPropPlanePitches, &pitches, sizeof(pitches))) return result;
+    uint64_t bytes = 0;
+    for (const int32_t size : sizes.plane) bytes += uint32_t(std::max(size, 0));
+    if (bytes > INT32_MAX || !handle.lines.reserve(size_t(bytes))) return kNoMemory;
+    handle.band = {region.right - region.left, region.bottom - region.top};
+    uint8_t* plane = handle.lines.data();
+    for (int i = 0; i < 3; ++i) {
+        handle.linePlanes[i] = plane;
+        handle.linePitches[i] = pitches.plane[i];
+        plane += std::max(sizes.plane[i], 0);
+    }
+    return kOk;
+}
+
+uint32_t prepareLine(MCodecRecord& handle) {
+    if (handle.band == __tag_size{} && componentProp(handle, kPropOutputSize, &handle.band, sizeof(handle.band)) != kOk)
+        handle.band = handle.imageSize;
+    ColorFacts facts;
+    MdUtilsFormatOldColorID(handle.componentColor, nullptr, nullptr, &facts.bits, nullptr);
+    // Frames of an animation can be narrower than what the component writes.
+    const uint64_t width = uint64_t(std::max({handle.band.cx, handle.imageSize.cx, 1}));
+    const uint64_t pitch = (width * uint32_t(facts.bits) + 31) / 32 * 4;
+    if (pitch > INT32_MAX || !handle.lines.reserve(size_t(pitch))) return kNoMemory;
+    handle.linePlanes[0] = handle.lines.data();
+    handle.linePlanes[1] = handle.linePlanes[2] = nullptr;
+    handle.linePitches[0] = int32_t(pitch);
+    handle.linePitches[1] = handle.linePitches[2] = 0;
+    if (handle.fileFormat == kFormatIco && !handle.iconMask.reserve(size_t((width + 31) / 32 * 4))) return kNoMemory;
+    return kOk;
+}
+
+void givePalette(MCodecRecord& handle) {
+    if (handle.paletteGiven) return;
+    handle.paletteGiven = true;
+    const Block& palette = handle.framePalette ? handle.framePalette : handle.globalPalette;
+    if (!palette) return;
+    if (handle.framePalette || handle.fileFormat == kFormatGif) {
+        MCC_SetbTransColorGif(handle.conversion, handle.frameTransparency);
+        if (handle.frameTransparency) MCC_SetdwTransColorGif(handle.conversion, handle.frameTransparentIndex);
+    }
+    MCC_SetPalette(handle.conversion, palette.data(), nullptr);
+}
+
+uint32_t adjustChroma(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
+    if (!bNeedAdjust(&handle)) return kOk;
+    __tag_rect region = {};
+    if (const uint32_t result = componentProp(handle, kPropRegion, &region, sizeof(region))) return result;
+    ColorFacts facts;
+    const uint32_t colorId =
+        MdUtilsFormatOldColorID(handle.componentColor, &facts.horizontal, &facts.vertical, nullptr, nullptr);
+    return s_YUVAdjustWithTable(planes, pitches, region.right - region.left, lines, colorId, handle.chromaU.get(),
+                                handle.chromaV.get(), facts.horizontal, facts.vertical);
+}
+
+uint32_t decodeBlock(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                     int32_t* lineCount) {
+    uint32_t result = decoderTable(handle.component)
+                          .DecScanlines(handle.component, handle.linePlanes, handle.linePitches, firstLine, lineCount);
+    if (result == kOk) result = adjustChroma(handle, handle.linePlanes, handle.linePitches, *lineCount);
+    const __tag_rect area = {0, 0, handle.band.cx, handle.band.cy};
+    if (result == kOk)
+        result = MCC_Process(handle.conversion, planes, &area, pitches, &area, handle.linePlanes, handle.linePitches);
+    if (handle.lines.size() > kKeptBytes) handle.lines.release();
+    handle.linesReady = false;
+    return result;
+}
+
+// From the second pass on, pixels that this pass doesn't bring must stay.
+uint32_t countPass(MCodecRecord& handle, int32_t line) {
+    if (!handle.interlaced || line != 0 || ++handle.passes != 2) return kOk;
+    return MCC_SetFillMode(handle.conversion, 1);
+}
+
+uint32_t convertLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
+    const __tag_rect area = {0, 0, handle.band.cx, std::min(lines, 1)};
+    if (handle.fileFormat != kFormatIco || handle.outputColor != kOldBgra32)
+        return MCC_Process(handle.conversion, planes, &area, pitches, &area, handle.linePlanes, handle.linePitches);
+    uint8_t* const mask[3] = {handle.iconMask.data(), nullptr, nullptr};
+    const int32_t maskPitch[3] = {int32_t(handle.iconMask.size()), 0, 0};
+    componentProp(handle, kPropIconMaskLine, mask[0], maskPitch[0]);
+    return MCC_Process_ICO(handle.conversion, planes, &area, pitches, &area, handle.linePlanes, handle.linePitches,
+                           mask, maskPitch);
+}
+
+uint32_t decodeLineByLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                          int32_t* lineCount) {
+    uint8_t* target[3] = {planes[0], nullptr, nullptr};
+    int32_t targetPitches[3] = {pitches[0], 0, 0};
+    ColorFacts facts;
+    MdUtilsFormatOldColorID(handle.outputColor, nullptr, nullptr, nullptr, &facts.planes);
+    for (int i = 1; i < std::min(facts.planes, 3); ++i) {
+        target[i] = planes[i];
+        targetPitches[i] = pitches[i];
+    }
+    const int32_t asked = std::max(*lineCount, 0);
+    for (int32_t done = 0; done < asked; ++done) {
+        MMemSet(handle.linePlanes[0], 0, size_t(handle.linePitches[0]));
+        int32_t lines = 1;
+        uint32_t result = decoderTable(handle.component)
+                              .DecScanlines(handle.component, handle.linePlanes, handle.linePitches, firstLine, &lines);
+        if (result == kOk) result = countPass(handle, *firstLine);
+        if (result == kOk) result = convertLine(handle, target, targetPitches, lines);
+        if (result != kOk) return result;
+        target[0] += targetPitches[0];
+    }
+    *lineCount = asked;
+    return kOk;
+}
+
+}  // namespace
+
+uint32_t bNeedAdjust(MCodecHandle handle) {
+    const uint32_t color = handle->componentColor;
+    const bool planar =
+        color == kOldYuvPlanar22 || color == kOldYuvPlanar12 || color == kOldYuvPlanar21 || color == kOldYuvPlanar11;
+    return planar && (handle->chromaU || handle->chromaV);
+}
+
+void dropLines(MCodecRecord& handle) {
+    handle.linesReady = false;
+    handle.band = {};
+}
+
+uint32_t prepareLines(MCodecRecord& handle) {
+    const uint32_t result = handle.decodesRegions ? prepareBlock(handle) : prepareLine(handle);
+    handle.linesReady = result == kOk;
+    return result;
+}
+
+uint32_t MOld_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                              int32_t* lineCount) {
+    if (!handle || !handle->component || !handle->decodes) return kNotReady;
+    if (!planes || !pitches || !planes[0] || !firstLine || !lineCount) return kBadArgument;
+    if (!handle->conversion) {
+        const MDecoderTable& table = decoderTable(handle->component);
+        const uint32_t result = table.DecScanlines(handle->component, planes, pitches, firstLine, lineCount);
+        return result ? result : adjustChroma(*handle, planes, pitches, *lineCount);
+    }
+    givePalette(*handle);
+    if (!handle->linesReady)
+        if (const uint32_t result = prepareLines(*handle)) return result;
+    return handle->decodesRegions ? decodeBlock(*handle, planes, pitches, firstLine, lineCount)
+                                  : decodeLineByLine(*handle, planes, pitches, firstLine, lineCount);
+}
+
+uint32_t MCodec_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                                int32_t* lineCount) {
+    if (!handle || !handle->zoomed) return MOld_DecodeScanlines(handle, planes, pitches, firstLine, lineCount);
+    return decodeZoomedRegion(*handle, planes, pitches, lineCount);
+}

@@ -1,0 +1,250 @@
+#include <algorithm>
+
+#include "imagelib/codec/handles.h"
+#include "imagelib/codec/instance.h"
+
+// Properties of codec handles. MOld_* is the core, which drives the component; MCodec_SetProp adds the exact windows of
+// zoomed JPEG pictures and what post-processing needs to know.
+
+namespace {
+
+// Set and get stand at the same places of all tables.
+uint32_t setOnComponent(MCodecRecord& handle, uint32_t id, void* value, int32_t size) {
+    return decoderTable(handle.component).SetProp(handle.component, id, value, size);
+}
+uint32_t getFromComponent(MCodecRecord& handle, uint32_t id, void* value, int32_t size) {
+    return decoderTable(handle.component).GetProp(handle.component, id, value, size);
+}
+
+bool hasAlpha(uint32_t oldColorId) { return oldColorId == kOldRgba32 || oldColorId == kOldBgra32; }
+
+bool isYuv(uint32_t colorId) { return colorFamily(colorId) == kFamilyYuv; }
+
+bool isYuvRange(uint32_t bits) { return (bits & ~kYuvRangeMask) == 0; }
+
+MPixel pixelOf(uint32_t oldColorId) {
+    MPixel pixel = {};
+    MUtilsFormat2MPixel(oldColorId, &pixel);
+    pixel.colorId = oldColorId;  // the rest is unknown for some
+    return pixel;
+}
+
+// What the file's own transparency means to the line converters.
+void tellTransparency(const MCodecRecord& handle) {
+    const MCCHandle conversion = handle.conversion;
+    if (handle.fileFormat == kFormatBmp) {
+        MCC_SetbSupportTransparency(conversion, 0);
+    } else if (handle.fileFormat == kFormatIco) {
+        MCC_SetbTransColorICO(conversion, 1);
+    } else {
+        MCC_SetbTransColorGif(conversion, handle.frameTransparency);
+        MCC_SetbTransColorPng(conversion, handle.transparentColor);
+        MCC_SetTransColor(conversion, handle.transparentIndex);
+        MCC_SetbSupportTransparency(conversion, handle.supportsTransparency && hasAlpha(handle.outputColor));
+    }
+    if (hasAlpha(handle.outputColor)) MCC_SetAlpha(conversion, handle.alphaSet, handle.alpha);
+}
+
+uint32_t buildConversion(MCodecRecord& handle) {
+    MCCParam param = {};
+    param.alpha = handle.alphaSet ? handle.alpha : 255;
+    const MPixel output = pixelOf(handle.outputColor), source = pixelOf(handle.componentColor);
+    // Planned once for pictures of any size, as long as they are no larger than this.
+    constexpr int32_t kUsual = 25600;
+    const __tag_rect area = {0, 0, std::max(kUsual, handle.imageSize.cx), std::max(kUsual, handle.imageSize.cy)};
+    handle.conversion =
+        MCC_Init(handle.manager, &param, &area, &output, &area, &source, 1, kYuvBt601Full, !handle.interlaced);
+    if (!handle.conversion) return kUnsupported;
+    tellTransparency(handle);
+    return kOk;
+}
+
+bool offerColor(MCodecRecord& handle, uint32_t color) {
+    uint32_t value = color;
+    if (setOnComponent(handle, kPropColor, &value, sizeof(value)) != kOk) return false;
+    handle.componentColor = color;
+    return true;
+}
+
+uint32_t setOutputColor(MCodecRecord& handle, uint32_t color) {
+    if (!handle.decodes) return kUnsupported;
+    if (color == handle.outputColor) return kOk;
+    handle.outputColor = color;
+    // Only the decoder knows which of the file's colours is transparent, and it doesn't speak every byte order.
+    if (!offerColor(handle, color) && handle.transparentColor && color == kOldRgba32) offerColor(handle, kOldBgra32);
+    MCC_Release(handle.conversion);
+    handle.conversion = nullptr;
+    handle.paletteGiven = false;
+    dropLines(handle);
+    // Grey out of a JPEG lies in blocks that are wider than the picture.
+    const bool grayJpeg = color == kOldGray8 && handle.componentId == kJpegDecoder;
+    return color != handle.componentColor || grayJpeg ? buildConversion(handle) : kOk;
+}
+
+uint32_t readPalette(MCodecRecord& handle, Block& palette) {
+    palette.release();  // the new one may be shorter
+    if (!palette.reserve(1024)) return kNoMemory;
+    return getFromComponent(handle, kPropPalette, palette.data(), 1024);
+}
+
+uint32_t readGifScreen(MCodecRecord& handle, void* value, int32_t size) {
+    const uint32_t result = getFromComponent(handle, kPropGifScreen, value, size);
+    if (result != kOk || size < int32_t(sizeof(GIFScreenInfo))) return result;
+    return static_cast<const GIFScreenInfo*>(value)->hasPalette ? readPalette(handle, handle.globalPalette) : kOk;
+}
+
+uint32_t readGifFrame(MCodecRecord& handle, void* value, int32_t size) {
+    if (size < int32_t(sizeof(GIFFrameInfo))) return kBadArgument;
+    if (const uint32_t result = getFromComponent(handle, kPropGifFrame, value, size)) return result;
+    const auto& frame = *static_cast<const GIFFrameInfo*>(value);
+    dropLines(handle);
+    handle.band = {frame.width, frame.height};
+    handle.paletteGiven = false;
+    handle.frameTransparency = handle.supportsTransparency = frame.hasTransparency != 0;
+    if (frame.hasTransparency) handle.frameTransparentIndex = frame.transparentIndex;
+    if (frame.hasPalette) return readPalette(handle, handle.framePalette);
+    handle.framePalette.release();
+    return kOk;
+}
+
+uint32_t setYuvRange(MCodecRecord& handle, uint32_t bits) {
+    handle.yuvRange = bits;
+    if (!isYuvRange(bits)) return kBadArgument;
+    handle.yuvRangeSet = true;
+    uint32_t& componentSide = handle.decodes ? handle.sourceColor : handle.targetColor;
+    if (isYuv(componentSide)) componentSide = withYuvRange(componentSide, bits);
+    return kOk;
+}
+
+uint32_t describe(uint32_t oldColorId, ColorFacts& facts) {
+    facts = {};
+    return MdUtilsFormatOldColorID(oldColorId, &facts.horizontal, &facts.vertical, &facts.bits, &facts.planes);
+}
+
+// The component keeps its own colour, and post-processing makes the wanted one of it.
+uint32_t setZoomedColor(MCodecRecord& handle, uint32_t color) {
+    handle.targetColor = describe(color, handle.targetFacts);
+    handle.sourceColor = describe(handle.componentColor, handle.sourceFacts);
+    if (handle.decodes && isYuv(handle.sourceColor))
+        handle.sourceColor =
+            withYuvRange(handle.sourceColor, isYuvRange(handle.yuvRange) ? handle.yuvRange : kYuvBt601Full);
+    return setOutputColor(handle, handle.componentColor);
+}
+
+uint32_t setBandColor(MCodecRecord& handle, uint32_t color) {
+    handle.targetColor = describe(handle.componentColor, handle.targetFacts);
+    handle.sourceColor = describe(color, handle.sourceFacts);
+    uint32_t encoderColor = handle.componentColor;
+    const uint32_t result = MOld_SetProp(&handle, kPropBandColor, &encoderColor, sizeof(encoderColor));
+    handle.outputColor = handle.componentColor;
+    if (!handle.decodes && handle.yuvRangeSet && isYuv(handle.targetColor))
+        handle.targetColor = withYuvRange(handle.targetColor, handle.yuvRange);
+    return result;
+}
+
+uint32_t setChromaTable(std::unique_ptr<MChromaTable>& table, const void* value, int32_t size) {
+    if (size != int32_t(sizeof(MChromaTable))) return kBadArgument;
+    if (!table) table.reset(new (std::nothrow) MChromaTable);
+    return table && takeValue(*table, value, size) ? kOk : kNoMemory;
+}
+
+template <class Value>
+uint32_t keep(Value& into, const void* value, int32_t size) {
+    return takeValue(into, value, size) ? kOk : kBadArgument;
+}
+
+}  // namespace
+
+uint32_t MOld_SetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
+    if (!handle || size <= 0) return kBadArgument;
+    if (!handle->component) return kNotReady;
+    switch (id) {
+        case kPropColor: {
+            uint32_t color;
+            return takeValue(color, value, size) ? setOutputColor(*handle, color) : kBadArgument;
+        }
+        case kPropTransparentIndex:
+            if (!takeValue(handle->transparentIndex, value, size)) return kBadArgument;
+            if (handle->conversion) MCC_SetTransColor(handle->conversion, handle->transparentIndex);
+            return kOk;
+        case kPropBackgroundColor: {
+            uint32_t color;
+            if (!takeValue(color, value, size)) return kBadArgument;
+            if (handle->conversion) MCC_SetBackGroundColor(handle->conversion, color);
+            return kOk;
+        }
+        case kPropRegion:
+        case kPropOutputSize:
+            dropLines(*handle);
+            return setOnComponent(*handle, id, value, size);
+        default:
+            return setOnComponent(*handle, id, value, size);
+    }
+}
+
+uint32_t MOld_GetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
+    if (!handle || !value) return kBadArgument;
+    if (id == kPropColor) return giveValue(handle->outputColor, value, size);
+    if (!handle->component) return kBadArgument;
+    if (!handle->decodes) return getFromComponent(*handle, id, value, size);
+    switch (id) {
+        case kPropGifScreen:
+            return readGifScreen(*handle, value, size);
+        case kPropGifFrame:
+            return readGifFrame(*handle, value, size);
+        case kPropPalette: {
+            const Block& palette = handle->framePalette ? handle->framePalette : handle->globalPalette;
+            if (!palette) return getFromComponent(*handle, id, value, size);
+            MMemCpy(value, palette.data(), size_t(std::clamp(size, 0, 1024)));
+            return kOk;
+        }
+        default:
+            return getFromComponent(*handle, id, value, size);
+    }
+}
+
+uint32_t MCodec_GetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
+    return MOld_GetProp(handle, id, value, size);
+}
+
+uint32_t MCodec_SetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
+    if (!handle || !value) return kBadArgument;
+    uint32_t number = 0;
+    switch (id) {
+        case kPropOutputRegion:
+            if (handle->componentId == kJpegDecoder) handle->zoomed = true;
+            if (handle->zoomed) return keep(handle->outputRegion, value, size);
+            break;
+        case kPropRegion:
+            if (handle->componentId == kJpegDecoder) handle->zoomed = false;
+            break;
+        case kPropAlpha:
+            if (!takeValue(handle->alpha, value, size)) return kBadArgument;
+            handle->alphaSet = true;
+            return kOk;
+        case kPropYuvRange:
+            return takeValue(number, value, size) ? setYuvRange(*handle, number) : kBadArgument;
+        case kPropColor:
+            if (!handle->zoomed) break;
+            return takeValue(number, value, size) ? setZoomedColor(*handle, number) : kBadArgument;
+        case kPropOutputSize:
+            if (!handle->zoomed) break;
+            if (!takeValue(handle->outputSize, value, size)) return kBadArgument;
+            return MOld_GetProp(handle, kPropImageSize, &handle->imageSize, sizeof(handle->imageSize));
+        case kPropResample:
+            return keep(handle->resample, value, size);
+        case kPropBandColor:
+            return takeValue(number, value, size) ? setBandColor(*handle, number) : kBadArgument;
+        case kPropChromaTableU:
+            return setChromaTable(handle->chromaU, value, size);
+        case kPropChromaTableV:
+            return setChromaTable(handle->chromaV, value, size);
+        case kPropNearest565:
+            if (!takeValue(number, value, size)) return kBadArgument;
+            handle->nearest565 = number != 0;
+            return kOk;
+        default:
+            break;
+    }
+    return MOld_SetProp(handle, id, value, size);
+}

@@ -1,0 +1,83 @@
+#include <algorithm>
+
+#include "imagelib/codec/handles.h"
+
+// A part of a picture, shrunk, in one call.
+
+namespace {
+
+struct Window {
+    __tag_size whole;  // the picture's size after zooming
+    __tag_rect part;   // of that
+};
+
+uint32_t chooseWindow(const __tag_size& image, double zoom, const __tag_rect* rect, Window& window) {
+    __tag_rect part = rect ? *rect : __tag_rect{0, 0, image.cx, image.cy};
+    part = {std::max(part.left, 0), std::max(part.top, 0), std::min(part.right, image.cx),
+            std::min(part.bottom, image.cy)};
+    if (part.left >= part.right || part.top >= part.bottom) return kBadArgument;
+    window.whole = image;
+    MdUtilsCalcZoomSize(&window.whole.cx, &window.whole.cy, zoom);
+    MdUtilsCalcZoomRegion(&part, zoom);
+    part.left = std::min(part.left, window.whole.cx - 1);
+    part.top = std::min(part.top, window.whole.cy - 1);
+    part.right = std::clamp(part.right, part.left + 1, window.whole.cx);
+    part.bottom = std::clamp(part.bottom, part.top + 1, window.whole.cy);
+    window.part = part;
+    return kOk;
+}
+
+uint32_t decodeJpeg(MCodecHandle handle, Window window, uint8_t* pixels, int32_t pitch) {
+    uint32_t color = handle->outputColor;
+    uint8_t* const planes[3] = {pixels, nullptr, nullptr};
+    const int32_t pitches[3] = {pitch, 0, 0};
+    int32_t firstLine = 0, lines = window.part.bottom - window.part.top;
+    uint32_t result = MCodec_SetProp(handle, kPropOutputRegion, &window.part, sizeof(window.part));
+    if (result == kOk) result = MCodec_SetProp(handle, kPropOutputSize, &window.whole, sizeof(window.whole));
+    if (result == kOk) result = MCodec_SetProp(handle, kPropColor, &color, sizeof(color));
+    if (result == kOk) result = MCodec_DecodeScanlines(handle, planes, pitches, &firstLine, &lines);
+    handle->zoomed = false;
+    MOld_SetProp(handle, kPropColor, &color, sizeof(color));
+    return result;
+}
+
+// Decoders without regions deliver all of it, an interlaced picture several times.
+uint32_t decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels, int32_t pitch) {
+    uint32_t wholeImage = 1, passes = 1;
+    __tag_size size = window.whole;
+    MOld_SetProp(handle, kPropWholeImage, &wholeImage, sizeof(wholeImage));
+    if (const uint32_t result = MOld_SetProp(handle, kPropOutputSize, &size, sizeof(size))) return result;
+    if (MOld_GetProp(handle, kPropPassCount, &passes, sizeof(passes)) != kOk) passes = 1;
+
+    const __tag_rect& part = window.part;
+    ColorFacts facts;
+    MdUtilsFormatOldColorID(handle->outputColor, nullptr, nullptr, &facts.bits, &facts.planes);
+    if (facts.planes != 1 || facts.bits < 8) return kUnsupported;
+    const size_t pixelBytes = size_t(facts.bits) / 8;
+    // The decoder may keep the ratio a little differently.
+    const uint64_t linePitch = (uint64_t(std::max(size.cx, window.whole.cx)) * pixelBytes + 3) / 4 * 4;
+    const uint64_t bytes = linePitch * uint32_t(std::max(size.cy, window.whole.cy));
+    Block bitmap(handle->context);
+    if (bytes > INT32_MAX || !bitmap.reserve(size_t(bytes))) return kNoMemory;
+    uint8_t* const planes[3] = {bitmap.data(), nullptr, nullptr};
+    const int32_t pitches[3] = {int32_t(linePitch), 0, 0};
+    for (; passes > 0; --passes) {
+        int32_t firstLine = 0, lines = size.cy;
+        if (const uint32_t result = MOld_DecodeScanlines(handle, planes, pitches, &firstLine, &lines)) return result;
+    }
+    const size_t copied = std::min(size_t(part.right - part.left) * pixelBytes, size_t(std::abs(pitch)));
+    for (int32_t y = part.top; y < part.bottom; ++y, pixels += pitch)
+        MMemCpy(pixels, bitmap.data() + size_t(y) * size_t(linePitch) + size_t(part.left) * pixelBytes, copied);
+    return kOk;
+}
+
+}  // namespace
+
+uint32_t MCodec_DecodeData(MCodecHandle handle, double zoom, const __tag_rect* rect, uint8_t* pixels, int32_t pitch) {
+    if (!handle || !handle->component || !handle->decodes || !(zoom > 0 && zoom <= 1.0)) return kNotReady;
+    if (!pixels) return kBadArgument;
+    Window window;
+    if (const uint32_t result = chooseWindow(handle->imageSize, zoom, rect, window)) return result;
+    return handle->componentId == kJpegDecoder ? decodeJpeg(handle, window, pixels, pitch)
+                                               : decodeWhole(handle, window, pixels, pitch);
+}

@@ -1,0 +1,154 @@
+#include <gtest/gtest.h>
+#include <png.h>
+
+#include <tuple>
+#include <vector>
+
+#include "imagelib/codec/colorid.h"
+#include "imagelib/codec/decode.h"
+#include "imagelib/codec/manager.h"
+#include "testing/picture.h"
+#include "testing/stream.h"
+
+// PNG pictures through decode handles, line by line, as pages and bitmaps read them.
+
+namespace {
+
+struct Kind {
+    const char* name;
+    int colorType;
+    bool colorKey;
+};
+constexpr Kind kKinds[] = {
+    {"RGB", PNG_COLOR_TYPE_RGB, false},
+    {"RGB with a transparent colour", PNG_COLOR_TYPE_RGB, true},
+    {"palette with transparency", PNG_COLOR_TYPE_PALETTE, false},
+    {"grey with alpha", PNG_COLOR_TYPE_GRAY_ALPHA, false},
+    {"RGBA", PNG_COLOR_TYPE_RGB_ALPHA, false},
+};
+
+// A quarter of the pixels is opaque black, a quarter has alpha 0 where the kind allows it.
+std::string makePng(const Kind& kind, bool interlaced) {
+    constexpr int kWidth = 21, kHeight = 19;
+    std::string file;
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png_create_info_struct(png);
+    png_set_write_fn(
+        png, &file,
+        [](png_structp png, png_bytep data, png_size_t bytes) {
+            static_cast<std::string*>(png_get_io_ptr(png))->append(reinterpret_cast<char*>(data), bytes);
+        },
+        nullptr);
+    png_set_IHDR(png, info, kWidth, kHeight, 8, kind.colorType, interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE,
+                 PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    png_color palette[8];
+    png_byte alphas[8];
+    for (int i = 0; i < 8; ++i) {
+        palette[i] = {png_byte(i * 30), png_byte(255 - i * 20), png_byte(i * i)};
+        alphas[i] = png_byte(i * 36);
+    }
+    palette[3] = {0, 0, 0};
+    alphas[3] = 255;
+    if (kind.colorType == PNG_COLOR_TYPE_PALETTE) {
+        png_set_PLTE(png, info, palette, 8);
+        png_set_tRNS(png, info, alphas, 8, nullptr);
+    }
+    png_color_16 key = {0, 200, 100, 50, 0};
+    if (kind.colorKey) png_set_tRNS(png, info, nullptr, 0, &key);
+    png_write_info(png, info);
+
+    const int channels = png_get_channels(png, info);
+    std::vector<std::vector<png_byte>> rows;
+    std::vector<png_bytep> pointers;
+    for (int y = 0; y < kHeight; ++y) {
+        std::vector<png_byte> row;
+        for (int x = 0; x < kWidth; ++x) {
+            const uint32_t chance = hashAt(x, y, 9);
+            if (kind.colorType == PNG_COLOR_TYPE_PALETTE) {
+                row.push_back(png_byte(chance % 8));
+                continue;
+            }
+            const bool hasAlpha = kind.colorType & PNG_COLOR_MASK_ALPHA;
+            for (int c = 0; c < channels; ++c) {
+                const bool isAlpha = hasAlpha && c == channels - 1;
+                const png_byte keyed[] = {200, 100, 50};
+                png_byte value = png_byte(chance >> 8 * c);
+                if (chance % 4 == 0) value = isAlpha ? 255 : 0;
+                if (chance % 4 == 1 && isAlpha) value = 0;
+                if (chance % 4 == 1 && kind.colorKey) value = keyed[c];
+                row.push_back(value);
+            }
+        }
+        rows.push_back(std::move(row));
+    }
+    for (auto& row : rows) pointers.push_back(row.data());
+    png_write_image(png, pointers.data());
+    png_write_end(png, info);
+    png_destroy_write_struct(&png, &info);
+    return file;
+}
+
+Picture expectedOf(const std::string& file) {
+    png_image image = {};
+    image.version = PNG_IMAGE_VERSION;
+    png_image_begin_read_from_memory(&image, file.data(), file.size());
+    image.format = PNG_FORMAT_RGBA;
+    Picture picture(int(image.width), int(image.height), 4);
+    png_image_finish_read(&image, nullptr, picture.samples.data(), 0, nullptr);
+    return picture;
+}
+
+Picture readThroughHandle(ZMCMHandle manager, const std::string& file, uint32_t colorId, int bytes) {
+    const TestStream stream(file);
+    MIDecHandle decoder = nullptr;
+    EXPECT_EQ(MIDec_Create(manager, stream.handle, kFormatUnknown, &decoder), kOk);
+    if (!decoder) return {};
+    __tag_size size = {};
+    uint32_t passes = 1;
+    EXPECT_EQ(MIDec_GetProp(decoder, kPropImageSize, &size, sizeof(size)), kOk);
+    EXPECT_EQ(MIDec_SetProp(decoder, kPropColor, &colorId, sizeof(colorId)), kOk);
+    MIDec_GetProp(decoder, kPropPassCount, &passes, sizeof(passes));
+    Picture picture(size.cx, size.cy, bytes);
+    for (uint32_t pass = 0; pass < passes; ++pass)
+        for (int y = 0; y < size.cy; ++y) {
+            uint8_t* const planes[3] = {picture.row(y)};
+            const int32_t pitches[3] = {int32_t(picture.pitch())};
+            int32_t first = y, count = 1;
+            EXPECT_EQ(MIDec_Scanlines(decoder, planes, pitches, &first, &count), kOk);
+            EXPECT_EQ(std::tie(first, count), std::make_tuple(y, 1));
+        }
+    EXPECT_EQ(MIDec_Destroy(decoder), kOk);
+    return picture;
+}
+
+struct Decoder {
+    uint32_t id;
+    MComponentCreate create;
+};
+class ReadPng : public testing::TestWithParam<Decoder> {};
+
+}  // namespace
+
+TEST_P(ReadPng, KeepsColoursAndTransparency) {
+    ZMCMHandle manager = nullptr;
+    ZMCM_Create(nullptr, &manager);
+    const auto [id, create] = GetParam();
+    ZMCM_RegisterEx(manager, id, kTypeDecoder, kSubtypePng, kPriorityBuiltIn, create);
+    for (const Kind& kind : kKinds)
+        for (const bool interlaced : {false, true}) {
+            if (kind.colorKey && id == kLibpngDecoder) continue;  // that one doesn't look at it
+            const std::string file = makePng(kind, interlaced);
+            const Picture expected = expectedOf(file);
+            const Picture read = readThroughHandle(manager, file, kColorRgba32, 4);
+            ASSERT_EQ(read.samples.size(), expected.samples.size());
+            int wrong = 0;
+            for (size_t i = 0; i < read.samples.size(); i += 4) {
+                const uint8_t *a = &read.samples[i], *b = &expected.samples[i];
+                wrong += a[3] != b[3] || (b[3] && (a[0] != b[0] || a[1] != b[1] || a[2] != b[2]));
+            }
+            EXPECT_EQ(wrong, 0) << kind.name << (interlaced ? ", interlaced" : "");
+        }
+    ZMCM_Destroy(manager);
+}
+
+INSTANTIATE_TEST_SUITE_P(Decoders, ReadPng, testing::Values(Decoder{kLibpngDecoder, MDecoder_PNGCreate}));
