@@ -1,0 +1,171 @@
+#include "imagelib/codec/encode.h"
+
+#include <algorithm>
+
+#include "imagelib/codec/filetype.h"
+#include "imagelib/codec/handles.h"
+#include "imagelib/codec/manager.h"
+#include "imagelib/codec/pool.h"
+#include "imagelib/postprocess/mpp.h"
+
+// Codec handles that encode: bands of any colour id become bands of the encoder's.
+
+namespace {
+
+constexpr int32_t kPieceLines = 32;  // two rows of the tallest usual MCUs
+
+uint32_t chooseEncoder(ZMCMHandle manager, uint32_t fileFormat, uint32_t* id) {
+    if (*id) return kOk;
+    const uint32_t subtype = GetCodecSubType(fileFormat);
+    if (!subtype) return kOk;  // a handle without encoder
+    return MdUtilsFindCodecComponents(manager, kTypeEncoder | subtype, id, 1);
+}
+
+// An encoder names the colour that it wants as soon as it's offered another one, and takes no other in Init.
+void negotiateColor(MCodecRecord& handle, MEncCreateInfo& info) {
+    const MEncoderTable& table = encoderTable(handle.component);
+    uint32_t color = info.colorId;
+    table.SetProp(handle.component, kPropBandColor, &color, sizeof(color));
+    uint32_t own = 0;
+    if (table.GetProp(handle.component, kPropBandColor, &own, sizeof(own)) == kOk) color = own;
+    info.colorId = handle.componentColor = handle.outputColor = color;
+}
+
+uint32_t startEncoder(MCodecRecord& handle, MEncCreateInfo& info, uint32_t componentId) {
+    if (const uint32_t result = ZMCM_CreateComponent(handle.manager, componentId, &handle.component)) return result;
+    if (!handle.component) return kBadArgument;
+    const MEncoderTable& table = encoderTable(handle.component);
+    table.GetTypeID(handle.component, &handle.componentId);
+    negotiateColor(handle, info);
+    return table.Init(handle.component, &info);
+}
+
+// Hands lines on until the encoder has taken all of them.
+template <class Prepare>
+uint32_t encodeInPieces(MCodecRecord& handle, int32_t lines, const uint8_t* const* planes, const int32_t* pitches,
+                        Prepare prepare) {
+    for (int32_t top = 0; top < lines;) {
+        int32_t count = std::min(lines - top, kPieceLines);
+        if (const uint32_t result = prepare(top, count)) return result;
+        if (const uint32_t result = MOld_EncodeScanlines(&handle, planes, pitches, &count)) return result;
+        if (count < 1) return kWriteFailed;
+        top += count;
+    }
+    return kOk;
+}
+
+// 24-bit pixels become black or white.
+void threshold(const uint8_t* from, uint8_t* to, int32_t width) {
+    uint32_t bits = 0;
+    for (int32_t x = 0; x < width; ++x, from += 3) {
+        bits = bits << 1 | (77u * from[0] + 151u * from[1] + 29u * from[2] >= 32768);
+        if (x % 8 == 7) *to++ = uint8_t(bits);
+    }
+    if (width % 8) *to = uint8_t(bits << (8 - width % 8));
+}
+
+uint32_t encodeThresholded(MCodecRecord& handle, const uint8_t* pixels, int32_t pitch, int32_t lines) {
+    const int32_t width = handle.imageSize.cx;
+    const int32_t outputPitch = (width + 31) / 32 * 4;
+    if (!handle.lines.reserve(size_t(outputPitch) * kPieceLines)) return kNoMemory;
+    const uint8_t* const planes[3] = {handle.lines.data(), nullptr, nullptr};
+    const int32_t pitches[3] = {outputPitch, 0, 0};
+    return encodeInPieces(handle, lines, planes, pitches, [&](int32_t top, int32_t count) {
+        for (int32_t y = 0; y < count; ++y)
+            threshold(pixels + ptrdiff_t(top + y) * pitch, handle.lines.data() + size_t(y) * size_t(outputPitch),
+                      width);
+        return kOk;
+    });
+}
+
+uint8_t* movedBack(uint8_t* plane, ptrdiff_t bytes) {
+    return reinterpret_cast<uint8_t*>(reinterpret_cast<uintptr_t>(plane) - uintptr_t(bytes));
+}
+
+uint32_t encodeConverted(MCodecRecord& handle, const uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
+    const int32_t width = handle.imageSize.cx;
+    const ColorFacts& facts = handle.targetFacts;
+    const int64_t pitch = ((int64_t(width) * facts.bits + 7) / 8 + 15) / 16 * 16;
+    const int64_t chromaPitch = facts.planes == 3 ? (pitch + facts.horizontal - 1) / facts.horizontal : 0;
+    const int32_t chromaLines = (kPieceLines + facts.vertical - 1) / facts.vertical;
+    const int64_t bytes = pitch * kPieceLines + 2 * chromaPitch * chromaLines;
+    if (bytes > INT32_MAX || !handle.lines.reserve(size_t(bytes))) return kNoMemory;
+
+    const MPPFormat target = {handle.targetColor, width, lines, nullptr};
+    const MPPFormat source = {handle.sourceColor, width, lines, nullptr};
+    MPPParam param = {};
+    param.alpha = 255;
+    MdPPWrapperHandle wrapper = nullptr;
+    MPPHandle conversion = nullptr;
+    if (const uint32_t result = MdPPWrapperCreateEx(handle.manager, &wrapper, &target, &source, &param, &conversion))
+        return result;
+
+    uint8_t* const piece[3] = {handle.lines.data(), handle.lines.data() + pitch * kPieceLines,
+                               handle.lines.data() + pitch * kPieceLines + chromaPitch * chromaLines};
+    const int32_t piecePitches[3] = {int32_t(pitch), int32_t(chromaPitch), int32_t(chromaPitch)};
+    const uint32_t result = encodeInPieces(handle, lines, piece, piecePitches, [&](int32_t top, int32_t count) {
+        const __tag_rect area = {0, top, width, top + count};
+        const ptrdiff_t chromaTop = chromaPitch * (top / facts.vertical);
+        uint8_t* const origin[3] = {movedBack(piece[0], pitch * top), movedBack(piece[1], chromaTop),
+                                    movedBack(piece[2], chromaTop)};
+        return MPProcess(conversion, origin, &area, piecePitches, planes, pitches);
+    });
+    MdPPWrapperDestroy(wrapper);
+    return result;
+}
+
+}  // namespace
+
+uint32_t MCodec_EncodeCreate(ZMCMHandle manager, MEncCreateInfo* info, uint32_t fileFormat, uint32_t componentId,
+                             MCodecHandle* handle) {
+    if (!manager || !info || !handle) return kBadArgument;
+    *handle = nullptr;
+    if (!info->stream || !info->width || !info->height || info->width > INT32_MAX || info->height > INT32_MAX)
+        return kBadArgument;
+    if (const uint32_t result = chooseEncoder(manager, fileFormat, &componentId)) return result;
+
+    const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
+    MCodecRecord* made = makeIn<MCodecRecord>(context, context);
+    if (!made) return kNoMemory;
+    made->manager = manager;
+    made->decodes = false;
+    made->fileFormat = fileFormat;
+    made->imageSize = {int32_t(info->width), int32_t(info->height)};
+    made->componentColor = made->outputColor = info->colorId;
+    if (componentId)
+        if (const uint32_t result = startEncoder(*made, *info, componentId)) {
+            MOld_Destroy(made);
+            return result;
+        }
+    *handle = made;
+    uint32_t color = made->componentColor;
+    return MCodec_SetProp(made, kPropBandColor, &color, sizeof(color));
+}
+
+uint32_t MCodec_EncodeScanlines(MCodecHandle handle, const uint8_t* const* planes, const int32_t* pitches,
+                                int32_t* lineCount) {
+    if (!handle || handle->decodes || !planes || !pitches || !lineCount) return kBadArgument;
+    if (handle->sourceColor == handle->targetColor || handle->targetColor == kColorIndex8) {
+        int32_t lines = *lineCount;
+        return MOld_EncodeScanlines(handle, planes, pitches, &lines);
+    }
+    if (*lineCount < 1) return kOk;
+    if (!planes[0]) return kBadArgument;
+    if (handle->targetFacts.bits == 1 && handle->sourceFacts.bits == 24)
+        return encodeThresholded(*handle, planes[0], pitches[0], *lineCount);
+    return encodeConverted(*handle, planes, pitches, *lineCount);
+}
+
+uint32_t MCodec_EncodeData(MCodecHandle handle, const uint8_t* pixels, int32_t pitch) {
+    if (!handle || !pixels) return kBadArgument;
+    const uint8_t* const planes[3] = {pixels, nullptr, nullptr};
+    const int32_t pitches[3] = {pitch, 0, 0};
+    int32_t lines = handle->imageSize.cy;
+    return MOld_EncodeScanlines(handle, planes, pitches, &lines);
+}
+
+uint32_t MOld_EncodeScanlines(MCodecHandle handle, const uint8_t* const* planes, const int32_t* pitches,
+                              int32_t* lineCount) {
+    if (!handle || !handle->component || handle->decodes) return kBadArgument;
+    return encoderTable(handle->component).EncScanlines(handle->component, planes, pitches, lineCount);
+}
