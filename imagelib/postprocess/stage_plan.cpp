@@ -10,7 +10,6 @@
 namespace postprocess {
 namespace {
 
-constexpr int64_t kOne = 0x10000;  // one source pixel for each destination pixel
 constexpr int64_t kHalf = 0x8000;
 
 // What one axis of the source and the destination extent along it have to do with each other.
@@ -108,25 +107,19 @@ Loop chooseLoop(const StagePlan& plan, int mode, bool doubled, bool adjusted) {
     const bool nearest = plan.sameSize || plan.resample == 1;
     const bool upright = plan.rotate == 0;
     if (upright && !adjusted) {
-        if (from.code == kLayoutYyuv && isRgb565(to) && plan.sameSize) return Loop::YyuvToRgb565SameSize;
+        if (from.code == kLayoutYyuv && isRgb565(to) && plan.sameSize) return Loop::YyuvToRgb565;
         if (mode == 3 && plan.dither && nearest) {
-            if (from.code == kLayoutI420 && from.standard == kStudio601 && isRgb565(to))
-                return plan.sameSize ? Loop::I420ToRgb565SameSize : Loop::I420ToRgb565;
-            if (isRgb888To565(from, to)) return plan.sameSize ? Loop::Rgb888ToRgb565SameSize : Loop::Rgb888ToRgb565;
+            if (from.code == kLayoutI420 && from.standard == kStudio601 && isRgb565(to)) return Loop::I420ToRgb565;
+            if (isRgb888To565(from, to)) return Loop::Rgb888ToRgb565;
         }
         if (mode == 3 && from.code == kLayoutI420 && to.code == kLayoutNv21 && plan.sameSize && !plan.mapsYuv)
-            return Loop::I420ToNv21SameSize;
+            return Loop::I420ToSemiPlanar;
     }
     switch (mode) {
         case 4:
-            if (plan.rotate == 3) return Loop::I420BilinearTurned90;
-            return plan.rotate == 5 ? Loop::I420BilinearTurned270 : Loop::I420Bilinear;
+            return Loop::I420Bilinear;
         case 3:
-            if (from.code == kLayoutI420 && to.code == kLayoutNv12 && !plan.mapsYuv) {
-                if (plan.sameSize && upright) return Loop::I420ToNv12SameSize;
-                if (plan.rotate == 3) return Loop::I420ToNv12Turned90;
-                return plan.rotate == 5 ? Loop::I420ToNv12Turned270 : Loop::I420ToNv12;
-            }
+            if (from.code == kLayoutI420 && to.code == kLayoutNv12 && !plan.mapsYuv) return Loop::I420ToSemiPlanar;
             if (plan.sameSize) {
                 const bool turnedToSemiPlanar = plan.kind == Kind::RgbToYuv && to.semiPlanar420() && plan.rotate != 0;
                 const bool fix = from.packed || to.packed || plan.kind == Kind::YuvToYuv || turnedToSemiPlanar;
@@ -223,9 +216,9 @@ Result planStage(const MPPFormat& destination, const MPPFormat& source, const MP
     plan.cpuLevel = param.cpuLevel;
     plan.cpuFeatures = featuresOf(param.cpuLevel);
     plan.alpha = static_cast<uint8_t>(std::min(param.alpha, 255u));
-    plan.sameSize = axes[0].step == kOne && axes[1].step == kOne;
+    plan.sameSize = axes[0].step == kOnePixel && axes[1].step == kOnePixel;
     plan.bilinear = param.resample == 2 && !plan.sameSize;
-    plan.notShrinking = axes[0].step <= kOne && axes[1].step <= kOne;
+    plan.notShrinking = axes[0].step <= kOnePixel && axes[1].step <= kOnePixel;
 
     int mode = chooseBlockMode(plan, blockMode, !adjustment.none());
     if (fitAlign == 0) fitAlign = mode == 2 ? 2 : mode == 3 ? 4 : 1;
@@ -234,7 +227,7 @@ Result planStage(const MPPFormat& destination, const MPPFormat& source, const MP
         if (param.fitFlags & 2) fitSource(axes, fitAlign);
     }
     if (axes[0].step == 0 || axes[1].step == 0) return kBadArgument;
-    plan.sameSize = axes[0].step == kOne && axes[1].step == kOne;
+    plan.sameSize = axes[0].step == kOnePixel && axes[1].step == kOnePixel;
     if (plan.sameSize && mode == 4) mode = 3;
     if (plan.sameSize && mode == 3 && plan.mapsYuv) mode = 2;
 
@@ -251,7 +244,7 @@ Result planStage(const MPPFormat& destination, const MPPFormat& source, const MP
                      static_cast<int32_t>(across.dstOrg + across.dstSize),
                      static_cast<int32_t>(down.dstOrg + down.dstSize)};
     const auto cover = [](const Axis& axis, int64_t position) {
-        return static_cast<int32_t>((kHalf + axis.step / 2 + (position - axis.srcOrg) * kOne) / axis.step +
+        return static_cast<int32_t>((kHalf + axis.step / 2 + (position - axis.srcOrg) * kOnePixel) / axis.step +
                                     axis.dstOrg);
     };
     plan.dstCover = {cover(axes[0], plan.srcClip.left), cover(axes[1], plan.srcClip.top),

@@ -16,6 +16,8 @@ namespace postprocess {
 
 using Rect = __tag_rect;
 
+inline constexpr int64_t kOnePixel = 0x10000;  // positions and steps are 16.16
+
 // --- Pixel layouts
 
 enum class Family : uint8_t { Rgb, Palette, Grey, Yuv };
@@ -138,21 +140,13 @@ enum class Loop : uint8_t {
     AnyToAny2x2,         // 2 x 2, same size; or twice the size into 16-bit RGB
     AnyToRgb2x2Stretch,  // 2 x 2, nearest
     AnyToYuv4x4Stretch,  // 4 x 4, nearest
-    YyuvToRgb565SameSize,
+    YyuvToRgb565,
     I420ToRgb565,
-    I420ToRgb565SameSize,
     Rgb888ToRgb565,
-    Rgb888ToRgb565SameSize,
-    I420ToNv21SameSize,
-    I420ToNv12SameSize,
-    I420ToNv12,
-    I420ToNv12Turned90,
-    I420ToNv12Turned270,
+    I420ToSemiPlanar,
     I420Bilinear,
-    I420BilinearTurned90,
-    I420BilinearTurned270,
 };
-constexpr bool isFixed(Loop loop) { return loop >= Loop::YyuvToRgb565SameSize; }
+constexpr bool isFixed(Loop loop) { return loop >= Loop::YyuvToRgb565; }
 
 // The one description of how a loop goes through a band: in rows of blocks from the top, in a row from the left, in a
 // block in the order of `pixels`, all along the source axes.

@@ -70,13 +70,6 @@ private:
     TargetRows& m_target;
 };
 
-// The part of a band that is worked on at a time: all rows of some columns.
-template <class Work>
-void forEachRun(const Rect& band, Work work) {
-    for (int64_t left = band.left; left < band.right; left += kRun)
-        work(left, static_cast<int>(std::min<int64_t>(kRun, band.right - left)));
-}
-
 void copyBand(const Rect* band, const int32_t* dstPitch, const SourceBinding* source, uint8_t* const* dst,
               const uint8_t* const*, const Stage* stage) {
     SourceRows from(stage->plan, *source, *band);
@@ -207,7 +200,7 @@ Result select(const StagePlan& plan, Routine& routine) {
     if (plan.samePixels)
         routine.run = copyBand;
     else
-        routine.run = plan.loop == Loop::AnyToAny || isFixed(plan.loop) ? convertPixels : convertBlocks;
+        routine.run = plan.loop == Loop::AnyToAny ? convertPixels : convertBlocks;
     return kOk;
 }
 

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
+
+#include "imagelib/postprocess/stage_plan.h"
 
 namespace postprocess::portable {
 
@@ -12,5 +15,12 @@ inline constexpr int kRun = 512;
 struct Line {
     alignas(64) uint8_t component[4][kRun];  // R, G, B and alpha, or Y, Cb and Cr
 };
+
+// Hands out a band in runs: work(left, count).
+template <class Work>
+void forEachRun(const Rect& band, Work work) {
+    for (int64_t left = band.left; left < band.right; left += kRun)
+        work(left, static_cast<int>(std::min<int64_t>(kRun, band.right - left)));
+}
 
 }  // namespace postprocess::portable
