@@ -11,6 +11,7 @@ packages=(
     libpng-dev zlib1g-dev
     # oracles of tests and measurements
     libjpeg62-turbo-dev libjpeg-turbo-progs libxml2-utils
+    libjpeg62-turbo-dev libjpeg-turbo-progs libyuv-dev
     # the ARM build and its emulator
     g++-arm-linux-gnueabihf qemu-user libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
 )
