@@ -8,7 +8,10 @@ namespace postprocess {
 bool describePixels(uint32_t colorId, PixelLayout& layout);
 
 // Coordinates may be negative, and the sample that covers -1 is not the one that covers 0.
-constexpr int64_t floorDiv(int64_t value, int64_t by) { return (value >= 0 ? value : value - by + 1) / by; }
+constexpr int64_t floorDiv(int64_t value, int64_t by) {
+    if (by <= 2) return value >> (by - 1);  // nearly always
+    return (value >= 0 ? value : value - by + 1) / by;
+}
 
 // Bytes from component c of pixel (0, 0) to its sample for column x.
 constexpr int64_t columnOffset(const PixelLayout& layout, int c, int64_t x) {

@@ -10,8 +10,10 @@
 namespace postprocess::portable {
 namespace {
 
-void pick(uint8_t* to, const uint8_t* from, const TargetRows::Picks& picks) {
-    for (int i = 0; i < picks.count; ++i) to[i] = from[picks.pixel[i]];
+void pick(uint8_t* to, const uint8_t* from, const Picks& picks) {
+    if (picks.count == 0) return;
+    copySamples(to, from + picks.first, picks.stride, picks.count - 1);
+    to[picks.count - 1] = from[picks[picks.count - 1]];
 }
 
 // Converts one row of a run, whose chroma has already been read.
@@ -19,7 +21,7 @@ class RowWriter {
 public:
     RowWriter(const StagePlan& plan, TargetRows& target) : m_plan(plan), m_target(target) {}
 
-    void write(int64_t row, Line& line, int count, const TargetRows::Picks* picks) {
+    void write(int64_t row, Line& line, int count, const Picks& picks) {
         switch (m_plan.kind) {
             case Kind::YuvToRgb:
                 yuvToRgb(line, count, m_plan.rgbTables);
@@ -34,28 +36,29 @@ public:
     }
 
 private:
-    void writeYuv(int64_t row, Line& line, int count, const TargetRows::Picks* picks) {
+    void writeYuv(int64_t row, Line& line, int count, const Picks& picks) {
         if (m_plan.mapsYuv) mapYuv(line, count, m_plan.yuvMap);
         m_target.writeLuma(row, line.component[0]);
-        if (!picks) return;
+        if (picks.count == 0) return;
+        spreadChroma(line, count);
         uint8_t cb[kRun], cr[kRun];
-        pick(cb, line.component[1], *picks);
-        pick(cr, line.component[2], *picks);
-        m_target.writeChroma(row, *picks, cb, cr);
+        pick(cb, line.component[1], picks);
+        pick(cr, line.component[2], picks);
+        m_target.writeChroma(row, picks, cb, cr);
     }
 
-    void writeRgbAsYuv(int64_t row, const Line& line, int count, const TargetRows::Picks* picks) {
+    void writeRgbAsYuv(int64_t row, const Line& line, int count, const Picks& picks) {
         uint8_t luma[kRun];
         convert(luma, line.component[0], line.component[1], line.component[2], count, 0);
         m_target.writeLuma(row, luma);
-        if (!picks) return;
+        if (picks.count == 0) return;
         uint8_t red[kRun], green[kRun], blue[kRun], cb[kRun], cr[kRun];
-        pick(red, line.component[0], *picks);
-        pick(green, line.component[1], *picks);
-        pick(blue, line.component[2], *picks);
-        convert(cb, red, green, blue, picks->count, 1);
-        convert(cr, red, green, blue, picks->count, 2);
-        m_target.writeChroma(row, *picks, cb, cr);
+        pick(red, line.component[0], picks);
+        pick(green, line.component[1], picks);
+        pick(blue, line.component[2], picks);
+        convert(cb, red, green, blue, picks.count, 1);
+        convert(cr, red, green, blue, picks.count, 2);
+        m_target.writeChroma(row, picks, cb, cr);
     }
 
     void convert(uint8_t* to, const uint8_t* red, const uint8_t* green, const uint8_t* blue, int count, int c) {
@@ -85,6 +88,24 @@ void copyBand(const Rect* band, const int32_t* dstPitch, const SourceBinding* so
     });
 }
 
+// Turns without resampling. Squares keep the lines on both sides in the cache.
+void turnBand(const Rect* band, const int32_t* dstPitch, const SourceBinding* source, uint8_t* const* dst,
+              const uint8_t* const* src, const Stage* stage) {
+    SourceRows from(stage->plan, *source, *band);
+    TargetRows to(stage->plan, *band, dst, dstPitch);
+    const Rect& clip = stage->plan.srcClip;
+    const int64_t firstRow = int64_t{band->top} - stage->plan.dstOrgY + stage->plan.srcOrgY;
+    from.setColumns(band->left, std::min(kRun, band->right - band->left));
+    const bool whole = band->right - band->left <= kRun && from.wholeRow(band->top) && firstRow >= clip.top &&
+                       firstRow + band->bottom - band->top <= clip.bottom;
+    if (!whole) return copyBand(band, dstPitch, source, dst, src, stage);
+    to.setColumns(band->left, band->right - band->left);
+    constexpr int kTile = 32;
+    for (int64_t top = band->top; top < band->bottom; top += kTile)
+        to.writeTurned(top, from.wholeRow(top), source->pitch[0],
+                       static_cast<int>(std::min<int64_t>(kTile, band->bottom - top)));
+}
+
 void convertPixels(const Rect* band, const int32_t* dstPitch, const SourceBinding* source, uint8_t* const* dst,
                    const uint8_t* const*, const Stage* stage) {
     SourceRows from(stage->plan, *source, *band);
@@ -95,7 +116,7 @@ void convertPixels(const Rect* band, const int32_t* dstPitch, const SourceBindin
         from.setColumns(left, count);
         to.setColumns(left, count);
         for (int64_t row = band->top; row < band->bottom; ++row) {
-            from.read(row, line);
+            from.read(row, line, true);
             writer.write(row, line, count, to.chromaPicks(row));
         }
     });
@@ -152,12 +173,12 @@ void convertInOrder(Line* lines, const StagePlan& plan, int count, ErrorCarry& e
         }
 }
 
-TargetRows::Picks blockPicks(const Block& block, const BlockWalk& walk, int row, int count) {
-    TargetRows::Picks picks;
-    picks.count = 0;
-    for (int i = 0; i < count; ++i)
-        if (block.stores[row][i % walk.width]) picks.pixel[picks.count++] = static_cast<uint16_t>(i);
-    return picks;
+// The chroma that a row of blocks stores; like the samples, it comes in every column or in every second.
+Picks blockPicks(const Block& block, const BlockWalk& walk, int row, int count) {
+    const bool *stores = block.stores[row], left = stores[0], right = walk.width > 1 && stores[1];
+    if (!left && !right) return {};
+    const int stride = left && right ? 1 : 2;
+    return {count / stride, left ? 0 : 1, stride, count - 1};
 }
 
 void convertBlocks(const Rect* band, const int32_t* dstPitch, const SourceBinding* source, uint8_t* const* dst,
@@ -185,9 +206,8 @@ void convertBlocks(const Rect* band, const int32_t* dstPitch, const SourceBindin
                     continue;
                 }
                 const bool storesChroma = plan.dst.components == 3;
-                const TargetRows::Picks picks =
-                    storesChroma ? blockPicks(block, walk, row, count) : TargetRows::Picks{};
-                writer.write(top + row, lines[row], count, picks.count ? &picks : nullptr);
+                writer.write(top + row, lines[row], count,
+                             storesChroma ? blockPicks(block, walk, row, count) : Picks{});
             }
         });
     }
@@ -198,7 +218,7 @@ void convertBlocks(const Rect* band, const int32_t* dstPitch, const SourceBindin
 Result select(const StagePlan& plan, Routine& routine) {
     routine.code = nullptr;
     if (plan.samePixels)
-        routine.run = copyBand;
+        routine.run = plan.transpose && plan.sameSize ? turnBand : copyBand;
     else
         routine.run = plan.loop == Loop::AnyToAny ? convertPixels : convertBlocks;
     return kOk;

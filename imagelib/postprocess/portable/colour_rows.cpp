@@ -1,9 +1,15 @@
 #include "imagelib/postprocess/portable/colour_rows.h"
 
 #include <algorithm>
+#include <cstring>
+
+#include "imagelib/postprocess/portable/pixels.h"
+#include "imagelib/postprocess/portable/vector.h"
 
 namespace postprocess::portable {
 namespace {
+
+// --- YUV to RGB by the tables, one pixel at a time. This is the rule; the loops below it are shortcuts.
 
 struct Sums {
     uint32_t component[3];
@@ -20,9 +26,7 @@ uint8_t clipped(const RgbTables& tables, int c, uint32_t sum) {
                                 << (8 - tables.clipBits[c]));
 }
 
-}  // namespace
-
-void yuvToRgb(Line& line, int count, const RgbTables& tables) {
+void yuvToRgbByTables(Line& line, int count, const RgbTables& tables) {
     uint8_t* __restrict y = line.component[0], * __restrict cb = line.component[1], * __restrict cr = line.component[2];
     for (int i = 0; i < count; ++i) {
         const Sums sums = sumsOf(tables, y[i], cb[i], cr[i]);
@@ -30,6 +34,99 @@ void yuvToRgb(Line& line, int count, const RgbTables& tables) {
         cb[i] = clipped(tables, 1, sums.component[1]);
         cr[i] = clipped(tables, 2, sums.component[2]);
     }
+}
+
+// --- The same sums computed in wide registers. The 12.4 numbers of green lie in the lower halves of the words.
+
+struct Words {
+    alignas(64) uint32_t component[3][kRun];
+};
+
+ZEL_WIDE void chromaWords(const uint8_t* __restrict cb, const uint8_t* __restrict cr, int count,
+                          const RgbTables& tables, uint32_t* __restrict red, uint32_t* __restrict green,
+                          uint32_t* __restrict blue) {
+    const int32_t gainRed = tables.gainRed, gainBlue = tables.gainBlue;
+    const int32_t gainCb = tables.gainGreenCb, gainCr = tables.gainGreenCr;
+    const int32_t offsetRed = tables.offsetRed, offsetGreen = tables.offsetGreen, offsetBlue = tables.offsetBlue;
+    for (int i = 0; i < count; ++i) {
+        const uint32_t greenCb = static_cast<uint32_t>(cb[i] * gainCb) >> 12 & 0xffff;
+        const uint32_t greenCr = static_cast<uint32_t>(cr[i] * gainCr + offsetGreen) >> 12 & 0xffff;
+        red[i] = (static_cast<uint32_t>(cr[i] * gainRed + offsetRed) << 4 & 0xffff0000) | greenCr;
+        blue[i] = (static_cast<uint32_t>(cb[i] * gainBlue + offsetBlue) << 4 & 0xffff0000) | greenCb;
+        green[i] = (greenCb + greenCr) << 16;
+    }
+}
+
+uint8_t clampSum(uint32_t sum) { return static_cast<uint8_t>(std::clamp(static_cast<int>(sum >> 20) - 512, 0, 255)); }
+
+ZEL_WIDE void addLuma(uint8_t* __restrict to, const uint8_t* __restrict luma, const uint32_t* __restrict chroma,
+                      int count, uint32_t gain) {
+    for (int i = 0; i < count; ++i) to[i] = clampSum(luma[i] * gain + chroma[i]);
+}
+
+ZEL_WIDE void addLumaPairs(uint8_t* __restrict to, const uint8_t* __restrict luma, const uint32_t* __restrict chroma,
+                           int pairs, uint32_t gain) {
+    for (int i = 0; i < pairs; ++i) {
+        to[2 * i] = clampSum(luma[2 * i] * gain + chroma[i]);
+        to[2 * i + 1] = clampSum(luma[2 * i + 1] * gain + chroma[i]);
+    }
+}
+
+// With a luma gain of exactly 1, as every full-range photo has, the lower 20 bits of the luma word are 0 and carry
+// nothing: then luma is simply added to the whole part of the chroma word.
+ZEL_WIDE void wholeParts(int16_t* __restrict to, const uint32_t* __restrict chroma, int count) {
+    for (int i = 0; i < count; ++i) to[i] = static_cast<int16_t>(static_cast<int>(chroma[i] >> 20) - 512);
+}
+
+uint8_t clampWhole(int16_t sum) { return static_cast<uint8_t>(std::min<int16_t>(std::max<int16_t>(sum, 0), 255)); }
+
+ZEL_WIDE void addWhole(uint8_t* __restrict to, const uint8_t* __restrict luma, const int16_t* __restrict chroma,
+                       int count) {
+    for (int i = 0; i < count; ++i) to[i] = clampWhole(static_cast<int16_t>(luma[i] + chroma[i]));
+}
+
+ZEL_WIDE void addWholePairs(uint8_t* __restrict to, const uint8_t* __restrict luma, const int16_t* __restrict chroma,
+                            int pairs) {
+    for (int i = 0; i < pairs; ++i) {
+        to[2 * i] = clampWhole(static_cast<int16_t>(luma[2 * i] + chroma[i]));
+        to[2 * i + 1] = clampWhole(static_cast<int16_t>(luma[2 * i + 1] + chroma[i]));
+    }
+}
+
+void yuvToRgbByWords(Line& line, int count, const RgbTables& tables) {
+    const bool paired = line.pairedChroma;
+    const int samples = paired ? (count + 1) / 2 : count;
+    // Whole pairs: behind the last pixel of a run there is always room for one more.
+    const int rounded = paired ? samples * 2 : count;
+    Words chroma;
+    chromaWords(line.component[1], line.component[2], samples, tables, chroma.component[0], chroma.component[1],
+                chroma.component[2]);
+    alignas(64) uint8_t luma[kRun];
+    std::memcpy(luma, line.component[0], rounded);
+    for (int c = 0; c < 3; ++c) {
+        uint8_t* const to = line.component[c];
+        if (tables.gainY == 65536) {
+            alignas(64) int16_t whole[kRun];
+            wholeParts(whole, chroma.component[c], samples);
+            paired ? addWholePairs(to, luma, whole, samples) : addWhole(to, luma, whole, count);
+        } else {
+            const uint32_t gain = static_cast<uint32_t>(tables.gainY) << 4;
+            paired ? addLumaPairs(to, luma, chroma.component[c], samples, gain)
+                   : addLuma(to, luma, chroma.component[c], count, gain);
+        }
+    }
+}
+
+}  // namespace
+
+void yuvToRgb(Line& line, int count, const RgbTables& tables) {
+    if (tables.computable) {
+        yuvToRgbByWords(line, count, tables);
+    } else {
+        spreadChroma(line, count);
+        yuvToRgbByTables(line, count, tables);
+    }
+    line.pairedChroma = false;
 }
 
 void ErrorCarry::restart(const RgbTables& tables) {
@@ -46,17 +143,21 @@ void yuvToRgb(Line& line, int pixel, const RgbTables& tables, ErrorCarry& error)
 }
 
 void mapYuv(Line& line, int count, const YuvMap& map) {
-    for (int i = 0; i < count; ++i) {
-        line.component[0][i] = map.luma[line.component[0][i]];
+    const int samples = line.pairedChroma ? (count + 1) / 2 : count;
+    for (int i = 0; i < count; ++i) line.component[0][i] = map.luma[line.component[0][i]];
+    for (int i = 0; i < samples; ++i) {
         line.component[1][i] = map.chroma[line.component[1][i]];
         line.component[2][i] = map.chroma[line.component[2][i]];
     }
 }
 
-void rgbToYuv(uint8_t* __restrict to, const uint8_t* __restrict red, const uint8_t* __restrict green,
-              const uint8_t* __restrict blue, int count, const YuvFormula& formula) {
-    const uint16_t r = static_cast<uint16_t>(formula.r), g = static_cast<uint16_t>(formula.g);
-    const uint16_t b = static_cast<uint16_t>(formula.b), round = formula.round, max = formula.max;
+namespace {
+
+ZEL_WIDE void weigh(uint8_t* __restrict to, const uint8_t* __restrict red, const uint8_t* __restrict green,
+                    const uint8_t* __restrict blue, int count, const YuvFormula& formula) {
+    const auto r = static_cast<uint16_t>(formula.r), g = static_cast<uint16_t>(formula.g);
+    const auto b = static_cast<uint16_t>(formula.b);
+    const uint16_t round = formula.round, max = formula.max;
     const int shift = formula.shift;
     for (int i = 0; i < count; ++i) {
         const auto sum = static_cast<uint16_t>(r * red[i] + g * green[i] + b * blue[i] + round);
@@ -64,8 +165,15 @@ void rgbToYuv(uint8_t* __restrict to, const uint8_t* __restrict red, const uint8
     }
 }
 
-void rgbToYuv(uint8_t* __restrict to, const uint8_t* __restrict red, const uint8_t* __restrict green,
-              const uint8_t* __restrict blue, int count, const YuvProduct& product) {
+}  // namespace
+
+void rgbToYuv(uint8_t* to, const uint8_t* red, const uint8_t* green, const uint8_t* blue, int count,
+              const YuvFormula& formula) {
+    weigh(to, red, green, blue, count, formula);
+}
+
+void rgbToYuv(uint8_t* to, const uint8_t* red, const uint8_t* green, const uint8_t* blue, int count,
+              const YuvProduct& product) {
     for (int i = 0; i < count; ++i)
         to[i] = static_cast<uint8_t>((product.r * red[i] + product.g * green[i] + product.b * blue[i] + product.bias) >>
                                      14);

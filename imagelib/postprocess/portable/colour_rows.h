@@ -5,7 +5,7 @@
 
 namespace postprocess::portable {
 
-// Colour arithmetic on runs. Each works in place.
+// Colour arithmetic on runs, in place. The first one takes paired chroma too.
 void yuvToRgb(Line& line, int count, const RgbTables& tables);
 void mapYuv(Line& line, int count, const YuvMap& map);
 

@@ -14,6 +14,7 @@ inline constexpr int kRun = 512;
 
 struct Line {
     alignas(64) uint8_t component[4][kRun];  // R, G, B and alpha, or Y, Cb and Cr
+    bool pairedChroma = false;               // one Cb and one Cr for two pixels, from the first one on
 };
 
 // Hands out a band in runs: work(left, count).

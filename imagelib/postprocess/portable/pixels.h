@@ -5,19 +5,31 @@
 
 namespace postprocess::portable {
 
-// Runs of pixels between memory and lines of components.
+// Runs of pixels between memory and lines of components. `bytes` is the size of a pixel or sample, from 1 to 4.
 
-// Collects pixels of 1 to 4 bytes that lie at `offsets` from `first`, and puts them down at a fixed distance.
-void gatherPixels(uint8_t* to, const uint8_t* first, const ptrdiff_t* offsets, int count, int bytes);
+// Pixels at `offsets` from `first`, which never fall; put down one after the other.
+void gatherPixels(uint8_t* to, const uint8_t* first, const int32_t* offsets, int count, int bytes);
+// The same for 24 bits, each with a spare byte behind it.
+void gatherPixels24(uint8_t* to, const uint8_t* first, const int32_t* offsets, int count);
 void scatterPixels(uint8_t* first, ptrdiff_t step, const uint8_t* from, int count, int bytes);
+// Bytes at a fixed distance, put down one after the other.
+void copySamples(uint8_t* to, const uint8_t* first, ptrdiff_t step, int count);
+// Each byte once for every pixel that it covers; the first one covers `firstPixels` of them.
+void spreadSamples(uint8_t* to, const uint8_t* from, int sub, int firstPixels, int count);
+// Gives each pixel of a line chroma of its own.
+void spreadChroma(Line& line, int count);
+
+// A turn of a block: the pixel in column u and row v goes to first + u * right + v * down. One of the two steps is the
+// size of a pixel, or its negative. Nothing is touched behind the last byte of a row, on both sides.
+void turnPixels(uint8_t* first, ptrdiff_t right, ptrdiff_t down, const uint8_t* from, ptrdiff_t pitch, int columns,
+                int rows, int bytes);
 
 // RGB of 16, 24 and 32 bits. Narrow fields fill their component from the top and leave its lowest bits 0. With 32 bits
-// the fourth component is the byte that the colours leave free.
-void unpackPixels(Line& to, const uint8_t* from, int count, const PixelLayout& layout);
+// the fourth component is the byte that the colours leave free. `bytes` is the distance of the source's pixels.
+void unpackPixels(Line& to, const uint8_t* from, int count, const PixelLayout& layout, int bytes);
 void packPixels(uint8_t* to, const Line& from, int count, const PixelLayout& layout);
 
 // `columns` count from the first pixel of `row`; the leftmost pixel of a byte is its highest.
-void unpackPalette(Line& to, const uint8_t* row, const ptrdiff_t* columns, int count, int bits,
-                   const uint32_t* palette);
+void unpackPalette(Line& to, const uint8_t* row, const int32_t* columns, int count, int bits, const uint32_t* palette);
 
 }  // namespace postprocess::portable

@@ -5,21 +5,34 @@
 
 #include "imagelib/postprocess/pixel_layout.h"
 #include "imagelib/postprocess/portable/pixels.h"
+#include "imagelib/postprocess/portable/vector.h"
 
 namespace postprocess::portable {
 namespace {
 
 constexpr int64_t kNoRow = INT64_MIN;
 
-// a + (b - a) * fraction / 65536, rounded down.
-void interpolate(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b,
-                 const uint16_t* __restrict fraction, int count) {
-    for (int i = 0; i < count; ++i) to[i] = static_cast<uint8_t>(a[i] + (((b[i] - a[i]) * fraction[i]) >> 16));
+// a + (b - a) * fraction / 65536, rounded down. Wide registers multiply signed halves, which makes a fraction above one
+// half too small by one whole difference.
+ZEL_WIDE void interpolateColumns(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b,
+                                 const uint16_t* __restrict fraction, int count) {
+    for (int i = 0; i < count; ++i) {
+        const auto difference = static_cast<int16_t>(b[i] - a[i]);
+        const auto factor = static_cast<int16_t>(fraction[i]);
+        const auto product = static_cast<int16_t>((difference * factor) >> 16);
+        to[i] = static_cast<uint8_t>(a[i] + product + (difference & (factor >> 15)));
+    }
 }
 
-void interpolate(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b, int fraction,
-                 int count) {
-    for (int i = 0; i < count; ++i) to[i] = static_cast<uint8_t>(a[i] + (((b[i] - a[i]) * fraction) >> 16));
+ZEL_WIDE void interpolateRows(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b,
+                              uint16_t fraction, int count) {
+    const auto factor = static_cast<int16_t>(fraction);
+    const auto whole = static_cast<int16_t>(factor >> 15);
+    for (int i = 0; i < count; ++i) {
+        const auto difference = static_cast<int16_t>(b[i] - a[i]);
+        const auto product = static_cast<int16_t>((difference * factor) >> 16);
+        to[i] = static_cast<uint8_t>(a[i] + product + (difference & whole));
+    }
 }
 
 }  // namespace
@@ -27,10 +40,7 @@ void interpolate(uint8_t* __restrict to, const uint8_t* __restrict a, const uint
 SourceRows::SourceRows(const StagePlan& plan, const SourceBinding& source, const Rect& band)
     : m_plan(plan), m_source(source), m_band(band) {}
 
-SourceRows::Position SourceRows::position(int64_t pixel, int64_t dstOrg, int64_t srcOrg, int64_t step, bool bilinear,
-                                          int64_t low, int64_t high) {
-    int64_t q = (pixel - dstOrg) * step + srcOrg * 65536;
-    if (bilinear) q += step - (step >> 1) - 0x8000;
+SourceRows::Position SourceRows::position(int64_t q, bool bilinear, int64_t low, int64_t high) {
     const int64_t x = q >> 16;
     if (x < low) return {low, low, 0};
     if (x >= high - 1) return {high - 1, high - 1, 0};
@@ -38,10 +48,17 @@ SourceRows::Position SourceRows::position(int64_t pixel, int64_t dstOrg, int64_t
     return {x, x + (fraction != 0), fraction};
 }
 
+int64_t SourceRows::startColumn(int64_t column) const {
+    const int64_t centre = m_plan.bilinear ? m_plan.stepX - (m_plan.stepX >> 1) - 0x8000 : 0;
+    return (column - m_plan.dstOrgX) * m_plan.stepX + m_plan.srcOrgX * kOnePixel + centre;
+}
+
 SourceRows::Position SourceRows::rowPosition(int64_t row) const {
     const Rect& clip = m_plan.srcClip;
     const auto find = [&](int64_t pixel) {
-        return position(pixel, m_plan.dstOrgY, m_plan.srcOrgY, m_plan.stepY, m_plan.bilinear, clip.top, clip.bottom);
+        const int64_t centre = m_plan.bilinear ? m_plan.stepY - (m_plan.stepY >> 1) - 0x8000 : 0;
+        return position((pixel - m_plan.dstOrgY) * m_plan.stepY + m_plan.srcOrgY * kOnePixel + centre, m_plan.bilinear,
+                        clip.top, clip.bottom);
     };
     if (!m_plan.walk.doubled) return find(row);
     const int64_t y = find(m_band.top).at + ((row - m_band.top) >> 1);
@@ -57,36 +74,35 @@ const uint8_t* SourceRows::sample(int component, int64_t x, int64_t y) const {
 void SourceRows::setColumns(int64_t left, int count) {
     const PixelLayout& layout = m_plan.src;
     const Rect& clip = m_plan.srcClip;
-    const auto find = [&](int64_t pixel) {
-        return position(pixel, m_plan.dstOrgX, m_plan.srcOrgX, m_plan.stepX, m_plan.bilinear, clip.left, clip.right);
-    };
+    const bool palette = layout.family == Family::Palette;
     m_count = count;
     m_rowOf[0] = m_rowOf[1] = kNoRow;
-    int64_t start = 0;
-    if (m_plan.walk.doubled) start = find(m_band.left).at;
 
+    const int64_t start = startColumn(left);
+    m_first = start >> 16;
+    m_contiguous = m_plan.stepX == kOnePixel && !palette && m_first >= clip.left && m_first + count <= clip.right;
+    if (m_contiguous) return;
+
+    const int64_t corner =
+        m_plan.walk.doubled ? position(startColumn(m_band.left), false, clip.left, clip.right).at : 0;
     // Pixels smaller than a byte have no address of their own: offsets into palette rows are columns, counted from the
     // first pixel of a byte.
-    const bool palette = layout.family == Family::Palette;
-    const auto offsetOf = [&](int64_t column) {
-        if (palette) return static_cast<ptrdiff_t>(column - (m_first & ~int64_t{7}));
-        return static_cast<ptrdiff_t>(columnOffset(layout, 0, column) - columnOffset(layout, 0, m_first));
+    const auto offset = [&](int c, int64_t column) {
+        if (palette) return static_cast<int32_t>(column - (m_first & ~int64_t{7}));
+        return static_cast<int32_t>(columnOffset(layout, c, column) - columnOffset(layout, c, m_first));
     };
     for (int i = 0; i < count; ++i) {
-        Position column = find(left + i);
+        Position column = position(start + i * m_plan.stepX, m_plan.bilinear, clip.left, clip.right);
         if (m_plan.walk.doubled) {
-            column.at = std::min<int64_t>(start + ((left + i - m_band.left) >> 1), clip.right - 1);
+            column.at = std::min<int64_t>(corner + ((left + i - m_band.left) >> 1), clip.right - 1);
             column.next = column.at;
         }
         if (i == 0) m_first = column.at;
-        m_at[i] = offsetOf(column.at);
-        m_next[i] = offsetOf(column.next);
+        m_at[i] = offset(0, column.at);
+        m_next[i] = offset(0, column.next);
         m_fraction[i] = column.fraction;
-        if (layout.components == 3) m_chroma[i] = columnOffset(layout, 1, column.at) - columnOffset(layout, 1, m_first);
+        if (layout.components == 3) m_chroma[i] = offset(1, column.at);
     }
-    m_contiguous = !palette && !layout.pairedLuma && !m_plan.bilinear &&
-                   m_at[count - 1] == static_cast<ptrdiff_t>(count - 1) * layout.step[0] &&
-                   (count < 2 || m_at[1] == layout.step[0]);
 }
 
 void SourceRows::copyPixels(int64_t row, uint8_t* pixels) {
@@ -98,42 +114,72 @@ void SourceRows::copyPixels(int64_t row, uint8_t* pixels) {
         gatherPixels(pixels, first, m_at, m_count, bytes);
 }
 
-void SourceRows::readPacked(int64_t y, const ptrdiff_t* offsets, Line& line) const {
+void SourceRows::readPacked(int64_t y, const int32_t* offsets, Line& line) const {
     const PixelLayout& layout = m_plan.src;
     if (layout.family == Family::Palette) {
         const int64_t firstByte = (m_first >> 3) * layout.bits;
-        unpackPalette(line, moved(m_source.component[0], y * m_source.pitch[0] + firstByte), offsets, m_count,
-                      layout.bits, m_plan.palette);
-        return;
+        return unpackPalette(line, moved(m_source.component[0], y * m_source.pitch[0] + firstByte), offsets, m_count,
+                             layout.bits, m_plan.palette);
     }
     const uint8_t* first = sample(0, m_first, y);
-    if (m_contiguous) return unpackPixels(line, first, m_count, layout);
+    const int bytes = layout.step[0];
+    if (m_contiguous) return unpackPixels(line, first, m_count, layout, bytes);
     alignas(64) uint8_t pixels[kRun * 4];
-    gatherPixels(pixels, first, offsets, m_count, layout.step[0]);
-    unpackPixels(line, pixels, m_count, layout);
+    if (bytes == 3)
+        gatherPixels24(pixels, first, offsets, m_count);
+    else
+        gatherPixels(pixels, first, offsets, m_count, bytes);
+    unpackPixels(line, pixels, m_count, layout, bytes == 3 ? 4 : bytes);
 }
 
-void SourceRows::readLuma(int64_t y, const ptrdiff_t* offsets, uint8_t* luma) const {
+void SourceRows::readLuma(int64_t y, const int32_t* offsets, uint8_t* luma) const {
+    const PixelLayout& layout = m_plan.src;
     const uint8_t* first = sample(0, m_first, y);
-    if (m_contiguous && m_plan.src.step[0] == 1)
-        std::memcpy(luma, first, m_count);
-    else
-        gatherPixels(luma, first, offsets, m_count, 1);
+    if (!m_contiguous) return gatherPixels(luma, first, offsets, m_count, 1);
+    if (!layout.pairedLuma) return copySamples(luma, first, layout.step[0], m_count);
+    const int64_t before = columnOffset(layout, 0, m_first);
+    for (int i = 0; i < m_count; ++i) luma[i] = first[columnOffset(layout, 0, m_first + i) - before];
+}
+
+void SourceRows::readChroma(int64_t y, Line& line, bool mayPair) const {
+    const PixelLayout& layout = m_plan.src;
+    const int sub = layout.subX[1];
+    line.pairedChroma = m_contiguous && mayPair && sub == 2 && (m_first & 1) == 0;
+    for (int c = 1; c < 3; ++c) {
+        uint8_t* const to = line.component[c];
+        if (layout.family == Family::Grey) {
+            std::memset(to, 128, m_count);
+            continue;
+        }
+        const uint8_t* first = sample(c, m_first, y);
+        if (!m_contiguous) {
+            gatherPixels(to, first, m_chroma, m_count, 1);
+            continue;
+        }
+        const int64_t firstSample = floorDiv(m_first, sub);
+        const int samples = static_cast<int>(floorDiv(m_first + m_count - 1, sub) - firstSample) + 1;
+        if (sub == 1 || line.pairedChroma) {
+            copySamples(to, first, layout.step[c], samples);
+            continue;
+        }
+        uint8_t once[kRun];
+        copySamples(once, first, layout.step[c], samples);
+        spreadSamples(to, once, sub, static_cast<int>((firstSample + 1) * sub - m_first), m_count);
+    }
 }
 
 // One source row, interpolated across when the stage is bilinear. Chroma is left out.
 void SourceRows::readAcross(int64_t y, Line& line) {
     const bool rgb = m_plan.src.rgb();
-    const auto readAt = [&](const ptrdiff_t* offsets, Line& to) {
+    const auto readAt = [&](const int32_t* offsets, Line& to) {
         rgb ? readPacked(y, offsets, to) : readLuma(y, offsets, to.component[0]);
     };
-    if (!m_plan.bilinear) return readAt(m_at, line);
+    if (!m_plan.bilinear || m_contiguous) return readAt(m_at, line);
     Line left, right;
     readAt(m_at, left);
     readAt(m_next, right);
-    const int components = !rgb ? 1 : m_plan.src.bits == 32 ? 4 : 3;
-    for (int c = 0; c < components; ++c)
-        interpolate(line.component[c], left.component[c], right.component[c], m_fraction, m_count);
+    for (int c = 0; c < interpolated(); ++c)
+        interpolateColumns(line.component[c], left.component[c], right.component[c], m_fraction, m_count);
 }
 
 const Line& SourceRows::interpolatedAcross(int64_t y) {
@@ -149,25 +195,17 @@ const Line& SourceRows::interpolatedAcross(int64_t y) {
     return m_rows[slot];
 }
 
-void SourceRows::read(int64_t row, Line& line) {
-    const PixelLayout& layout = m_plan.src;
+void SourceRows::read(int64_t row, Line& line, bool mayPair) {
     const Position y = rowPosition(row);
     if (!m_plan.bilinear) {
         readAcross(y.at, line);
     } else {
-        const int components = !layout.rgb() ? 1 : layout.bits == 32 ? 4 : 3;
         const Line& upper = interpolatedAcross(y.at);
         const Line& lower = y.fraction ? interpolatedAcross(y.next) : upper;
-        for (int c = 0; c < components; ++c)
-            interpolate(line.component[c], upper.component[c], lower.component[c], y.fraction, m_count);
+        for (int c = 0; c < interpolated(); ++c)
+            interpolateRows(line.component[c], upper.component[c], lower.component[c], y.fraction, m_count);
     }
-    if (layout.rgb()) return;
-    for (int c = 1; c < 3; ++c) {
-        if (layout.family == Family::Grey)
-            std::memset(line.component[c], 128, m_count);
-        else
-            gatherPixels(line.component[c], sample(c, m_first, y.at), m_chroma, m_count, 1);
-    }
+    if (!m_plan.src.rgb()) readChroma(y.at, line, mayPair);
 }
 
 }  // namespace postprocess::portable

@@ -14,24 +14,32 @@ public:
 
     // The following calls are for `count` pixels from column `left`, at most kRun.
     void setColumns(int64_t left, int count);
-    void read(int64_t row, Line& line);
+    // With `mayPair`, chroma that lies so in the source comes once for two pixels.
+    void read(int64_t row, Line& line, bool mayPair = false);
     // Pixels as they lie in memory, for plans with samePixels.
     void copyPixels(int64_t row, uint8_t* pixels);
+    // The first pixel of a row, when the pixels of the run follow each other in memory; else null.
+    const uint8_t* wholeRow(int64_t row) const {
+        return m_contiguous ? sample(0, m_first, rowPosition(row).at) : nullptr;
+    }
 
 private:
+    // Two neighbours, equal at fraction 0.
     struct Position {
-        int64_t at, next;  // the two neighbours, equal at fraction 0
+        int64_t at, next;
         uint16_t fraction;
     };
-    static Position position(int64_t pixel, int64_t dstOrg, int64_t srcOrg, int64_t step, bool bilinear, int64_t low,
-                             int64_t high);
+    static Position position(int64_t q, bool bilinear, int64_t low, int64_t high);
+    int64_t startColumn(int64_t column) const;
     Position rowPosition(int64_t row) const;
     const uint8_t* sample(int component, int64_t x, int64_t y) const;
 
     void readAcross(int64_t y, Line& line);
     const Line& interpolatedAcross(int64_t y);
-    void readPacked(int64_t y, const ptrdiff_t* offsets, Line& line) const;
-    void readLuma(int64_t y, const ptrdiff_t* offsets, uint8_t* luma) const;
+    void readPacked(int64_t y, const int32_t* offsets, Line& line) const;
+    void readLuma(int64_t y, const int32_t* offsets, uint8_t* luma) const;
+    void readChroma(int64_t y, Line& line, bool mayPair) const;
+    int interpolated() const { return !m_plan.src.rgb() ? 1 : m_plan.src.bits == 32 ? 4 : 3; }
 
     const StagePlan& m_plan;
     const SourceBinding& m_source;
@@ -39,8 +47,9 @@ private:
 
     int m_count = 0;
     int64_t m_first = 0;        // source column of the first pixel; offsets count from its sample
-    bool m_contiguous = false;  // source columns follow each other
-    ptrdiff_t m_at[kRun], m_next[kRun], m_chroma[kRun];
+    bool m_contiguous = false;  // source columns follow each other, and there are no offsets
+    // A row of a source has less than 2^31 bytes, as its pitch has.
+    int32_t m_at[kRun], m_next[kRun], m_chroma[kRun];
     uint16_t m_fraction[kRun];
 
     // The last two source rows, interpolated across: the next destination row often needs them again.

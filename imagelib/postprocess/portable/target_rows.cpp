@@ -27,6 +27,11 @@ TargetRows::TargetRows(const StagePlan& plan, const Rect& band, uint8_t* const* 
     m_step = static_cast<ptrdiff_t>(m_u.direction * (plan.transpose ? m_pitch[0] : plan.dst.step[0]));
 }
 
+int64_t TargetRows::Axis::untilNext(int64_t pixel, int sub) const {
+    const int64_t x = coordinate(pixel), inSample = x - floorDiv(x, sub) * sub;
+    return direction > 0 ? sub - 1 - inSample : inSample;
+}
+
 uint8_t* TargetRows::sample(int component, int64_t column, int64_t row) const {
     const PixelLayout& layout = m_plan.dst;
     const Axis &x = m_plan.transpose ? m_v : m_u, &y = m_plan.transpose ? m_u : m_v;
@@ -37,17 +42,17 @@ uint8_t* TargetRows::sample(int component, int64_t column, int64_t row) const {
                      columnOffset(layout, component, x.coordinate(atX)) - columnOffset(layout, component, x.first));
 }
 
-bool TargetRows::storesLast(const Axis& axis, int64_t pixel, int sub) const {
-    return pixel + 1 == axis.end || floorDiv(axis.coordinate(pixel), sub) != floorDiv(axis.coordinate(pixel + 1), sub);
-}
-
 void TargetRows::setColumns(int64_t left, int count) {
     m_left = left - m_band.left;
     m_count = count;
-    m_picks.count = 0;
     if (m_plan.dst.components < 3) return;
-    for (int i = 0; i < count; ++i)
-        if (storesLast(m_u, m_left + i, m_plan.dstSubX)) m_picks.pixel[m_picks.count++] = static_cast<uint16_t>(i);
+    const int sub = m_plan.dstSubX;
+    const int first = static_cast<int>(m_u.untilNext(m_left, sub));
+    // A sample that the next run goes on with is that run's, and one that the band cuts off is ours.
+    const bool ends = m_left + count == m_u.end;
+    const int whole = first < count ? (count - 1 - first) / sub + 1 : 0;
+    const bool cutOff = ends && (whole == 0 || first + (whole - 1) * sub != count - 1);
+    m_picks = {whole + cutOff, first, sub, count - 1};
 }
 
 void TargetRows::writePixels(int64_t row, const uint8_t* pixels) {
@@ -57,6 +62,12 @@ void TargetRows::writePixels(int64_t row, const uint8_t* pixels) {
         std::memcpy(first, pixels, static_cast<size_t>(m_count) * bytes);
     else
         scatterPixels(first, m_step, pixels, m_count, bytes);
+}
+
+void TargetRows::writeTurned(int64_t row, const uint8_t* pixels, ptrdiff_t pitch, int rows) {
+    const int bytes = m_plan.dst.step[0];
+    turnPixels(sample(0, m_left, row - m_band.top), m_step, static_cast<ptrdiff_t>(m_v.direction * bytes), pixels,
+               pitch, m_count, rows, bytes);
 }
 
 void TargetRows::writeRgb(int64_t row, Line& line) {
@@ -80,15 +91,18 @@ void TargetRows::writeLuma(int64_t row, const uint8_t* luma) {
         scatterPixels(first, m_step, luma, m_count, 1);
 }
 
-const TargetRows::Picks* TargetRows::chromaPicks(int64_t row) const {
-    return m_picks.count && storesLast(m_v, row - m_band.top, m_plan.dstSubY) ? &m_picks : nullptr;
+Picks TargetRows::chromaPicks(int64_t row) const {
+    if (m_plan.dst.components < 3) return {};
+    const int64_t pixel = row - m_band.top;
+    const bool last = pixel + 1 == m_v.end || m_v.untilNext(pixel, m_plan.dstSubY) == 0;
+    return last ? m_picks : Picks{};
 }
 
 void TargetRows::writeChroma(int64_t row, const Picks& picks, const uint8_t* cb, const uint8_t* cr) {
     const uint8_t* const values[3] = {nullptr, cb, cr};
     for (int c = 1; c < 3; ++c) {
         // The samples of successive picks are neighbours.
-        uint8_t* first = sample(c, m_left + picks.pixel[0], row - m_band.top);
+        uint8_t* first = sample(c, m_left + picks[0], row - m_band.top);
         const auto step = static_cast<ptrdiff_t>(m_u.direction * (m_plan.transpose ? m_pitch[c] : m_plan.dst.step[c]));
         if (step == 1)
             std::memcpy(first, values[c], picks.count);

@@ -5,6 +5,12 @@
 
 namespace postprocess::portable {
 
+// Some pixels of a run: first, first + stride and so on, the last one wherever the run ends.
+struct Picks {
+    int count, first, stride, last;
+    int operator[](int i) const { return std::min(first + i * stride, last); }
+};
+
 // Packs runs of pixels and puts them where turning and mirroring send them.
 // Columns and rows are those of the destination along the source axes.
 class TargetRows {
@@ -14,18 +20,17 @@ public:
     // The following calls are for `count` pixels from column `left`, at most kRun.
     void setColumns(int64_t left, int count);
 
+    // Takes the fourth component for itself.
     void writeRgb(int64_t row, Line& line);
     // Pixels as they lie in memory, for plans with samePixels.
     void writePixels(int64_t row, const uint8_t* pixels);
+    // The same for a block, one row of pixels after the other.
+    void writeTurned(int64_t row, const uint8_t* pixels, ptrdiff_t pitch, int rows);
     void writeLuma(int64_t row, const uint8_t* luma);
 
-    // Which pixels of a run store the chroma that covers them: the last ones of their samples in this band.
-    struct Picks {
-        int count;
-        uint16_t pixel[kRun];
-    };
-    // Null when no pixel of the row does.
-    const Picks* chromaPicks(int64_t row) const;
+    // The pixels of a run that store the chroma which covers them: the last ones of their samples in this band.
+    // None when a later row covers the same samples.
+    Picks chromaPicks(int64_t row) const;
     // One value for each pick.
     void writeChroma(int64_t row, const Picks& picks, const uint8_t* cb, const uint8_t* cr);
 
@@ -36,9 +41,10 @@ private:
         int64_t direction;  // 1 or -1
         int64_t end;        // pixels of the band along it
         int64_t coordinate(int64_t pixel) const { return first + direction * pixel; }
+        // Pixels from this one to the last that the same sample covers.
+        int64_t untilNext(int64_t pixel, int sub) const;
     };
     uint8_t* sample(int component, int64_t column, int64_t row) const;
-    bool storesLast(const Axis& axis, int64_t pixel, int sub) const;
 
     const StagePlan& m_plan;
     const Rect& m_band;
@@ -48,7 +54,7 @@ private:
     ptrdiff_t m_step;    // from pixel to pixel of a run, in plane 0
     int64_t m_left = 0;  // counted from the band's first column
     int m_count = 0;
-    Picks m_picks;
+    Picks m_picks = {};
 };
 
 }  // namespace postprocess::portable

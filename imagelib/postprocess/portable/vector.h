@@ -1,0 +1,14 @@
+#pragma once
+
+// For short loops over runs of pixels: the compiler makes one more version for the wider registers of newer x86-64
+// processors, and the program takes the best one when it starts. The bytes are the same. Sanitizers are not ready when
+// that choice is made, so they go without.
+#if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) && \
+    !defined(__SANITIZE_THREAD__)
+#define ZEL_WIDE __attribute__((target_clones("default", "sse4.1", "avx2")))
+// Groups of three bytes gain nothing from the widest registers.
+#define ZEL_WIDE_3 __attribute__((target_clones("default", "sse4.1")))
+#else
+#define ZEL_WIDE
+#define ZEL_WIDE_3
+#endif
