@@ -38,15 +38,10 @@ struct Picture {
     std::vector<uint8_t> memory[3];
 };
 
-// The best of many runs: everything else that the machine does only adds time.
 double milliseconds(const std::function<void()>& work) {
-    double best = 1e9;
-    for (int i = 0; i < 30; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
 void compare(const char* name, double limit, const Picture& from, Picture& to, MPPParam param,
@@ -56,17 +51,23 @@ void compare(const char* name, double limit, const Picture& from, Picture& to, M
     const MPPFormat source = {from.colorId, from.width, from.height, nullptr};
     MPPHandle handle = nullptr;
     if (MPPCreate(&destination, &source, &param, &handle) != 0) return;
-    const double ours = milliseconds([&] { MPProcess(handle, to.plane, nullptr, to.pitch, from.plane, from.pitch); });
+    const auto whole = [&] { MPProcess(handle, to.plane, nullptr, to.pitch, from.plane, from.pitch); };
     // As the codecs do it.
-    const double bands = param.rotate ? ours : milliseconds([&] {
+    const auto inBands = [&] {
         for (int top = 0; top < to.height; top += 16) {
             const __tag_rect band = {0, top, to.width, std::min(top + 16, to.height)};
             MPProcess(handle, to.plane, &band, to.pitch, from.plane, from.pitch);
         }
-    });
+    };
+    // The best of many runs, in turns: everything else that the machine does only adds time, to all alike.
+    double ours = 1e9, bands = 1e9, other = 1e9;
+    for (int i = 0; i < 60; ++i) {
+        ours = std::min(ours, milliseconds(whole));
+        bands = std::min(bands, milliseconds(inBands));
+        other = std::min(other, milliseconds(theirs));
+    }
     MPPDestroy(handle);
-    const double other = milliseconds(theirs);
-    std::printf("%-44s %7.2f ms, in bands %7.2f ms, libyuv %6.2f ms, ratio %4.1f (at most %.0f)\n", name, ours, bands,
+    std::printf("%-40s %6.2f ms, in bands %6.2f ms, libyuv %6.2f ms: %.1f times (at most %.0f)\n", name, ours, bands,
                 other, ours / other, limit);
 }
 
@@ -97,9 +98,8 @@ int main() {
         libyuv::I420Scale(yuv.plane[0], yuv.pitch[0], yuv.plane[1], yuv.pitch[1], yuv.plane[2], yuv.pitch[2], kWidth,
                           kHeight, smallYuv.plane[0], smallYuv.pitch[0], smallYuv.plane[1], smallYuv.pitch[1],
                           smallYuv.plane[2], smallYuv.pitch[2], kSmallWidth, kSmallHeight, libyuv::kFilterBilinear);
-        libyuv::J420ToRAW(smallYuv.plane[0], smallYuv.pitch[0], smallYuv.plane[1], smallYuv.pitch[1],
-                          smallYuv.plane[2], smallYuv.pitch[2], smallRgb.plane[0], smallRgb.pitch[0], kSmallWidth,
-                          kSmallHeight);
+        libyuv::J420ToRAW(smallYuv.plane[0], smallYuv.pitch[0], smallYuv.plane[1], smallYuv.pitch[1], smallYuv.plane[2],
+                          smallYuv.pitch[2], smallRgb.plane[0], smallRgb.pitch[0], kSmallWidth, kSmallHeight);
     });
     compare("24-bit RGB, 1500 x 1125", 3, rgb, smallRgb, bilinear, [&] {
         libyuv::ARGBScale(rgba.plane[0], rgba.pitch[0], kWidth, kHeight, smallRgba.plane[0], smallRgba.pitch[0],

@@ -78,13 +78,13 @@ void copyBand(const Rect* band, const int32_t* dstPitch, const SourceBinding* so
     SourceRows from(stage->plan, *source, *band);
     TargetRows to(stage->plan, *band, dst, dstPitch);
     alignas(64) uint8_t pixels[kRun * 4];
-    forEachRun(*band, [&](int64_t left, int count) {
+    const auto begin = [&](int64_t left, int count) {
         from.setColumns(left, count);
         to.setColumns(left, count);
-        for (int64_t row = band->top; row < band->bottom; ++row) {
-            from.copyPixels(row, pixels);
-            to.writePixels(row, pixels);
-        }
+    };
+    forEachRow(stage->plan, *band, begin, [&](int64_t row, int) {
+        from.copyPixels(row, pixels);
+        to.writePixels(row, pixels);
     });
 }
 
@@ -112,13 +112,13 @@ void convertPixels(const Rect* band, const int32_t* dstPitch, const SourceBindin
     TargetRows to(stage->plan, *band, dst, dstPitch);
     RowWriter writer(stage->plan, to);
     Line line;
-    forEachRun(*band, [&](int64_t left, int count) {
+    const auto begin = [&](int64_t left, int count) {
         from.setColumns(left, count);
         to.setColumns(left, count);
-        for (int64_t row = band->top; row < band->bottom; ++row) {
-            from.read(row, line, true);
-            writer.write(row, line, count, to.chromaPicks(row));
-        }
+    };
+    forEachRow(stage->plan, *band, begin, [&](int64_t row, int count) {
+        from.read(row, line, true);
+        writer.write(row, line, count, to.chromaPicks(row));
     });
 }
 
@@ -194,7 +194,7 @@ void convertBlocks(const Rect* band, const int32_t* dstPitch, const SourceBindin
     // Errors run through a whole row of blocks, so here rows come first and runs second.
     for (int64_t top = band->top; top < band->bottom; top += walk.height) {
         error.restart(plan.rgbTables);
-        forEachRun(*band, [&](int64_t left, int count) {
+        forEachRun(stage->plan, *band, [&](int64_t left, int count) {
             from.setColumns(left, count);
             to.setColumns(left, count);
             for (int row = 0; row < walk.height; ++row) from.read(top + row, lines[row]);

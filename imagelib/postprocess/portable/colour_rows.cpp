@@ -39,7 +39,7 @@ void yuvToRgbByTables(Line& line, int count, const RgbTables& tables) {
 // --- The same sums computed in wide registers. The 12.4 numbers of green lie in the lower halves of the words.
 
 struct Words {
-    alignas(64) uint32_t component[3][kRun];
+    alignas(64) uint32_t component[3][kShortRun];
 };
 
 ZEL_WIDE void chromaWords(const uint8_t* __restrict cb, const uint8_t* __restrict cr, int count,
@@ -93,26 +93,25 @@ ZEL_WIDE void addWholePairs(uint8_t* __restrict to, const uint8_t* __restrict lu
     }
 }
 
-void yuvToRgbByWords(Line& line, int count, const RgbTables& tables) {
-    const bool paired = line.pairedChroma;
-    const int samples = paired ? (count + 1) / 2 : count;
-    // Whole pairs: behind the last pixel of a run there is always room for one more.
-    const int rounded = paired ? samples * 2 : count;
+// At most kShortRun pixels.
+void yuvToRgbByWords(uint8_t* const component[3], int count, bool pairedChroma, const RgbTables& tables) {
+    const int samples = pairedChroma ? (count + 1) / 2 : count;
     Words chroma;
-    chromaWords(line.component[1], line.component[2], samples, tables, chroma.component[0], chroma.component[1],
+    chromaWords(component[1], component[2], samples, tables, chroma.component[0], chroma.component[1],
                 chroma.component[2]);
-    alignas(64) uint8_t luma[kRun];
-    std::memcpy(luma, line.component[0], rounded);
+    // With pairs the last one is always whole: lines have room for it.
+    alignas(64) uint8_t luma[kShortRun];
+    std::memcpy(luma, component[0], pairedChroma ? samples * 2 : count);
     for (int c = 0; c < 3; ++c) {
-        uint8_t* const to = line.component[c];
+        uint8_t* const to = component[c];
         if (tables.gainY == 65536) {
-            alignas(64) int16_t whole[kRun];
+            alignas(64) int16_t whole[kShortRun];
             wholeParts(whole, chroma.component[c], samples);
-            paired ? addWholePairs(to, luma, whole, samples) : addWhole(to, luma, whole, count);
+            pairedChroma ? addWholePairs(to, luma, whole, samples) : addWhole(to, luma, whole, count);
         } else {
             const uint32_t gain = static_cast<uint32_t>(tables.gainY) << 4;
-            paired ? addLumaPairs(to, luma, chroma.component[c], samples, gain)
-                   : addLuma(to, luma, chroma.component[c], count, gain);
+            pairedChroma ? addLumaPairs(to, luma, chroma.component[c], samples, gain)
+                         : addLuma(to, luma, chroma.component[c], count, gain);
         }
     }
 }
@@ -120,11 +119,11 @@ void yuvToRgbByWords(Line& line, int count, const RgbTables& tables) {
 }  // namespace
 
 void yuvToRgb(Line& line, int count, const RgbTables& tables) {
-    if (tables.computable) {
-        yuvToRgbByWords(line, count, tables);
-    } else {
-        spreadChroma(line, count);
-        yuvToRgbByTables(line, count, tables);
+    if (count > kShortRun || !tables.computable) spreadChroma(line, count);
+    if (!tables.computable) return yuvToRgbByTables(line, count, tables);
+    for (int done = 0; done < count; done += kShortRun) {
+        uint8_t* const component[3] = {line.component[0] + done, line.component[1] + done, line.component[2] + done};
+        yuvToRgbByWords(component, std::min(count - done, kShortRun), line.pairedChroma, tables);
     }
     line.pairedChroma = false;
 }

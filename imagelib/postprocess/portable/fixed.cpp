@@ -23,7 +23,7 @@ void MC_YYUV_RGB565_NoResample(const Rect* band, const int32_t* dstPitch, const 
     TargetRows to(stage->plan, *band, dst, dstPitch);
     Line line;
     const auto clamped = [](int sum) { return static_cast<uint8_t>(std::clamp(sum >> 16, 0, 255)); };
-    forEachRun(*band, [&](int64_t left, int count) {
+    forEachRun(stage->plan, *band, [&](int64_t left, int count) {
         from.setColumns(left, count);
         to.setColumns(left, count);
         for (int64_t row = band->top; row < band->bottom; ++row) {
@@ -49,7 +49,7 @@ void MC_I420_RGB565(const Rect* band, const int32_t* dstPitch, const SourceBindi
     ErrorCarry errors[2];
     for (ErrorCarry& error : errors) error.restart(tables);
     for (int64_t row = band->top; row < band->bottom; ++row)
-        forEachRun(*band, [&](int64_t left, int count) {
+        forEachRun(stage->plan, *band, [&](int64_t left, int count) {
             from.setColumns(left, count);
             to.setColumns(left, count);
             from.read(row, line);
@@ -68,7 +68,7 @@ void MC_RGB888_RGB565__Dither4X4(const Rect* band, const int32_t* dstPitch, cons
     int error[3] = {3, 1, 3};
     for (int64_t top = band->top; top < band->bottom; top += 2) {
         const int rows = static_cast<int>(std::min<int64_t>(2, band->bottom - top));
-        forEachRun(*band, [&](int64_t left, int count) {
+        forEachRun(stage->plan, *band, [&](int64_t left, int count) {
             from.setColumns(left, count);
             to.setColumns(left, count);
             for (int row = 0; row < rows; ++row) from.read(top + row, lines[row]);

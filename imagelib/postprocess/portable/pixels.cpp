@@ -157,15 +157,11 @@ void gatherPixels(uint8_t* to, const uint8_t* first, const int32_t* offsets, int
 
 void gatherPixels24(uint8_t* __restrict to, const uint8_t* __restrict first, const int32_t* __restrict offsets,
                     int count) {
+    // Four bytes at once, as long as a further pixel follows: behind the last one nothing may be read.
     int i = 0;
-    for (; i < count && offsets[i] == 0; ++i) std::memcpy(to + i * 4, first, 3);
-    // Behind the last pixel nothing may be read, but from here on there is always one in front.
-    for (; i < count; ++i) {
-        uint32_t pixel;
-        std::memcpy(&pixel, first + offsets[i] - 1, 4);
-        pixel >>= 8;
-        std::memcpy(to + i * 4, &pixel, 4);
-    }
+    for (const int32_t last = offsets[count - 1]; offsets[i] != last; ++i)
+        std::memcpy(to + i * 4, first + offsets[i], 4);
+    for (; i < count; ++i) std::memcpy(to + i * 4, first + offsets[i], 3);
 }
 
 void scatterPixels(uint8_t* first, ptrdiff_t step, const uint8_t* from, int count, int bytes) {

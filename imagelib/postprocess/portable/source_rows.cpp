@@ -195,8 +195,19 @@ const Line& SourceRows::interpolatedAcross(int64_t y) {
     return m_rows[slot];
 }
 
+// Rows of a run lie far apart in memory, where the processor does not see the next one coming.
+void SourceRows::expect(int64_t row) const {
+    const Position y = rowPosition(row);
+    const int64_t rows[2] = {y.at, y.next};
+    for (int i = 0; i <= (y.fraction != 0); ++i) {
+        const uint8_t* first = sample(0, m_first, rows[i]);
+        for (int32_t offset = 0; offset <= m_next[m_count - 1]; offset += 64) __builtin_prefetch(moved(first, offset));
+    }
+}
+
 void SourceRows::read(int64_t row, Line& line, bool mayPair) {
     const Position y = rowPosition(row);
+    if (!m_contiguous && m_plan.src.family != Family::Palette) expect(row + 1);
     if (!m_plan.bilinear) {
         readAcross(y.at, line);
     } else {

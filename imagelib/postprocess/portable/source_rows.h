@@ -34,6 +34,7 @@ private:
     Position rowPosition(int64_t row) const;
     const uint8_t* sample(int component, int64_t x, int64_t y) const;
 
+    void expect(int64_t row) const;
     void readAcross(int64_t y, Line& line);
     const Line& interpolatedAcross(int64_t y);
     void readPacked(int64_t y, const int32_t* offsets, Line& line) const;
