@@ -135,9 +135,13 @@ TEST(JpegDecoder, ReadsFurtherPhotosWithTheTablesItHas) {
     const std::vector<uint8_t> file = readFixture("420.jpg");
     JpegPhoto usual(file), photo(file);
     const JpegPlanes expected = decodeWhole(usual);
-    const auto frame = std::search(file.begin(), file.end(), "\xFF\xC0", "\xFF\xC0" + 2);
-    const auto tables = std::search(frame, file.end(), "\xFF\xC4", "\xFF\xC4" + 2);
-    const auto scan = std::search(tables, file.end(), "\xFF\xDA", "\xFF\xDA" + 2);
+    const auto marker = [&](auto from, uint8_t code) {
+        const uint8_t bytes[] = {0xFF, code};
+        return std::search(from, file.end(), bytes, bytes + 2);
+    };
+    const auto frame = marker(file.begin(), 0xC0);
+    const auto tables = marker(frame, 0xC4);
+    const auto scan = marker(tables, 0xDA);
     std::vector<uint8_t> bare(frame, tables);
     bare.insert(bare.end(), scan, file.end());
 
