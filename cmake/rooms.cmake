@@ -104,5 +104,10 @@ function(zel_tests)
         set_target_properties(${program}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
         add_dependencies(${program}_test fixtures)
         add_test(NAME ${program} COMMAND ${program}_test)
+        if(ZEL_SANITIZE)
+            # Else a huge request ends the process where our code should answer "no memory".
+            set_tests_properties(${program} PROPERTIES
+                ENVIRONMENT "ASAN_OPTIONS=allocator_may_return_null=1;UBSAN_OPTIONS=print_stacktrace=1")
+        endif()
     endforeach()
 endfunction()
