@@ -7,6 +7,7 @@
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/decode.h"
 #include "imagelib/codec/manager.h"
+#include "testing/mutate.h"
 #include "testing/picture.h"
 #include "testing/stream.h"
 
@@ -151,4 +152,44 @@ TEST_P(ReadPng, KeepsColoursAndTransparency) {
     ZMCM_Destroy(manager);
 }
 
-INSTANTIATE_TEST_SUITE_P(Decoders, ReadPng, testing::Values(Decoder{kLibpngDecoder, MDecoder_PNGCreate}));
+TEST_P(ReadPng, SurvivesDamage) {
+    ZMCMHandle manager = nullptr;
+    ZMCM_Create(nullptr, &manager);
+    const auto [id, create] = GetParam();
+    ZMCM_RegisterEx(manager, id, kTypeDecoder, kSubtypePng, kPriorityBuiltIn, create);
+    std::vector<std::vector<uint8_t>> samples;
+    for (const Kind& kind : kKinds)
+        for (const bool interlaced : {false, true}) {
+            const std::string file = makePng(kind, interlaced);
+            samples.emplace_back(file.begin(), file.end());
+        }
+    uint32_t turn = 0;
+    forEachMutation(samples, 500, [&](std::vector<uint8_t>& bytes) {
+        const TestStream stream({reinterpret_cast<char*>(bytes.data()), bytes.size()});
+        MIDecHandle decoder = nullptr;
+        if (MIDec_Create(manager, stream.handle, kFormatPng, &decoder) != kOk) return;
+        __tag_size size = {};
+        MIDec_GetProp(decoder, kPropImageSize, &size, sizeof(size));
+        uint32_t color = ++turn % 3 ? turn % 3 == 1 ? kColorRgba32 : kColorRgb565 : kColorYuv422Code0;
+        if (turn % 4 == 0) {
+            size = {size.cx / 2, size.cy / 3};
+            MIDec_SetProp(decoder, kPropOutputSize, &size, sizeof(size));
+        }
+        // Damage can promise any size; the pixels of a large picture are the caller's affair.
+        if (MIDec_SetProp(decoder, kPropColor, &color, sizeof(color)) == kOk && size.cx > 0 && size.cx < 5000) {
+            std::vector<uint8_t> line(size_t(size.cx + 1) * 4);
+            uint8_t* const planes[3] = {line.data()};
+            const int32_t pitches[3] = {int32_t(line.size())};
+            for (int y = 0; y < 150; ++y) {
+                int32_t first = 0, count = 1;
+                if (MIDec_Scanlines(decoder, planes, pitches, &first, &count) != kOk) break;
+            }
+        }
+        MIDec_Destroy(decoder);
+    });
+    ZMCM_Destroy(manager);
+}
+
+INSTANTIATE_TEST_SUITE_P(Decoders, ReadPng,
+                         testing::Values(Decoder{kLibpngDecoder, MDecoder_PNGCreate},
+                                         Decoder{kPngDecoder, MDecoder_PNGCreate2}));
