@@ -68,7 +68,9 @@ bool offerColor(MCodecRecord& handle, uint32_t color) {
 
 uint32_t setOutputColor(MCodecRecord& handle, uint32_t color) {
     if (!handle.decodes) return kUnsupported;
-    if (color == handle.outputColor) return kOk;
+    // Grey out of a JPEG lies in blocks that are wider than the picture. Zoomed windows make room for them.
+    const bool fromBlocks = color == kOldGray8 && handle.componentId == kJpegDecoder && !handle.zoomed;
+    if (color == handle.outputColor && (handle.conversion || !fromBlocks)) return kOk;
     handle.outputColor = color;
     // Only the decoder knows which of the file's colours is transparent, and it doesn't speak every byte order.
     if (!offerColor(handle, color) && handle.transparentColor && color == kOldRgba32) offerColor(handle, kOldBgra32);
@@ -76,9 +78,7 @@ uint32_t setOutputColor(MCodecRecord& handle, uint32_t color) {
     handle.conversion = nullptr;
     handle.paletteGiven = false;
     dropLines(handle);
-    // Grey out of a JPEG lies in blocks that are wider than the picture.
-    const bool grayJpeg = color == kOldGray8 && handle.componentId == kJpegDecoder;
-    return color != handle.componentColor || grayJpeg ? buildConversion(handle) : kOk;
+    return color != handle.componentColor || fromBlocks ? buildConversion(handle) : kOk;
 }
 
 uint32_t readPalette(MCodecRecord& handle, Block& palette) {
