@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <functional>
 #include <list>
 #include <map>
 #include <string_view>
@@ -37,10 +38,10 @@ public:
     virtual ~CIniSection() = default;
 
     void Clear();
-    bool GetValue(const CQuvStringW& key, CQuvStringW& value) const;
+    bool GetValue(const char16_t* key, CQuvStringW& value) const;
     // A key that is there keeps its place.
     bool SetValue(const CQuvStringW& key, const CQuvStringW& value);
-    bool Delete(const CQuvStringW& key);
+    bool Delete(const char16_t* key);
     // UTF-16 in the machine's byte order. Empty values are written too.
     bool Write(FILE* file, const char16_t* name) const;
 
@@ -48,11 +49,12 @@ public:
 
 private:
     std::list<CQuvStringW> m_keys;
-    std::map<CQuvStringW, CQuvStringW> m_values;
+    std::map<CQuvStringW, CQuvStringW, std::less<>> m_values;
 };
 
 struct CStrPredicate {
-    bool operator()(const CQuvStringW& a, const CQuvStringW& b) const;
+    using is_transparent = void;
+    bool operator()(const char16_t* a, const char16_t* b) const;
 };
 
 class CIniTools {
@@ -64,7 +66,9 @@ public:
     bool Load(const char16_t*) { return false; }
     bool Save(const char16_t*) { return false; }
     void Clear();
+    // Set by every change.
     void SetModifiedFlag(bool modified) { m_modified = modified; }
+    bool IsModified() const { return m_modified; }
 
     const CIniSection* GetSection(const char16_t* name) const;
     CIniSection* GetSection(const char16_t* name) {
@@ -95,7 +99,7 @@ public:
     static bool Write(FILE* file, const char16_t* text, bool newLine);
 
 private:
-    CIniSection& sectionFor(const CQuvStringW& name);
+    CIniSection& sectionFor(const char16_t* name);
 
     CQuvStringW m_path;
     std::list<CQuvStringW> m_order;
