@@ -3,7 +3,6 @@
 // Any file inside a JPEG: it travels in application segments behind the start, and viewers see the same picture.
 
 #include <cstdint>
-#include <cstdio>
 #include <memory>
 
 namespace FOJ {
