@@ -45,11 +45,16 @@ public:
     int32_t GetTagData(uint16_t tag, char16_t* buffer, int32_t size, int32_t index) const;
 
 private:
+    struct Header;
     struct Record;
-    const uint8_t* _FindTag(uint16_t tag, int32_t index) const;
-    const uint8_t* _FindTag(uint16_t tag, uint8_t type, int32_t index) const;
-    bool _AppendTagData(uint16_t tag, uint8_t type, const void* data, int64_t length, int32_t index);
+    Header* header() const { return reinterpret_cast<Header*>(m_buffer); }
+    Record* _FindTag(uint16_t tag, int32_t index) const;
+    Record* _FindTag(uint16_t tag, uint8_t type, int32_t index) const;
+    void remove(Record* record);
+    bool _AppendTagData(uint16_t tag, uint8_t type, const void* data, uint64_t length, int32_t index);
 
+    // The header, then the records one after the other, each padded to 4 bytes. They never leave the process, so
+    // numbers are in the machine's order.
     uint8_t* m_buffer;
     uint32_t m_capacity;
     uint32_t m_used;
