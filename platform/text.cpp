@@ -1,6 +1,9 @@
 #include "platform/text.h"
 
+#include <algorithm>
 #include <cstdint>
+#include <cstring>
+#include <type_traits>
 
 namespace {
 
@@ -38,6 +41,20 @@ Character firstOf(std::string_view text) {
     return {code, length, true};
 }
 
+// How many units at the front are ASCII. Most text is: catalogues, paths, numbers. Eight bytes are looked at at once.
+template <class Unit>
+size_t asciiLength(std::basic_string_view<Unit> text) {
+    constexpr uint64_t kBeyond = sizeof(Unit) == 1 ? 0x8080808080808080 : 0xFF80FF80FF80FF80;
+    constexpr size_t kStep = 8 / sizeof(Unit);
+    size_t length = 0;
+    for (uint64_t units; text.size() - length >= kStep; length += kStep) {
+        std::memcpy(&units, text.data() + length, sizeof units);
+        if (units & kBeyond) break;
+    }
+    while (length < text.size() && static_cast<std::make_unsigned_t<Unit>>(text[length]) < 0x80) ++length;
+    return length;
+}
+
 int encode(char32_t code, char (&bytes)[4]) {
     const auto tail = [&](int shift) { return static_cast<char>(0x80 | (code >> shift & 0x3F)); };
     if (code < 0x80) {
@@ -67,6 +84,15 @@ int encode(char32_t code, char (&bytes)[4]) {
 size_t writeUtf8(std::u16string_view text, char* to, size_t room) {
     size_t written = 0;
     for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] < 0x80) {
+            const size_t plain = asciiLength(text.substr(i));
+            const size_t taken = to ? std::min(plain, room - written) : plain;
+            if (to) std::copy_n(text.data() + i, taken, to + written);
+            written += taken;
+            if (taken < plain) break;
+            i += plain - 1;
+            continue;
+        }
         char32_t code = text[i];
         if (isHighSurrogate(code) && i + 1 < text.size() && isLowSurrogate(text[i + 1])) {
             ++i;
@@ -86,6 +112,14 @@ size_t writeUtf8(std::u16string_view text, char* to, size_t room) {
 size_t writeUtf16(std::string_view text, char16_t* to, size_t room) {
     size_t written = 0;
     while (!text.empty()) {
+        if (const size_t plain = asciiLength(text)) {
+            const size_t taken = to ? std::min(plain, room - written) : plain;
+            if (to) std::copy_n(reinterpret_cast<const uint8_t*>(text.data()), taken, to + written);
+            written += taken;
+            if (taken < plain) break;
+            text.remove_prefix(plain);
+            continue;
+        }
         const Character character = firstOf(text);
         text.remove_prefix(character.length);
         const size_t units = character.code < 0x10000 ? 1 : 2;
@@ -116,7 +150,7 @@ std::u16string toUtf16(std::string_view text) {
 }
 
 bool isUtf8(std::string_view text) {
-    while (!text.empty()) {
+    for (text.remove_prefix(asciiLength(text)); !text.empty(); text.remove_prefix(asciiLength(text))) {
         const Character character = firstOf(text);
         if (!character.valid) return false;
         text.remove_prefix(character.length);
