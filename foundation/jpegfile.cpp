@@ -78,6 +78,7 @@ bool writeSegment(MStreamHandle to, uint16_t marker, const void* bytes, uint32_t
 }
 
 bool writeJpeg(MStreamHandle to, Source& jpeg, Source& file, const _tagInsertHeader* record) {
+    LOG_STEP("InsertFileOnJpg 3");
     const auto buffer = std::make_unique<uint8_t[]>(0x10000);
     if (jpeg.number() != SOI || !writeNumber(to, SOI)) return false;
     if (jpeg.number() == APP0_Maker) {
@@ -90,13 +91,16 @@ bool writeJpeg(MStreamHandle to, Source& jpeg, Source& file, const _tagInsertHea
         return false;
     }
 
+    LOG_STEP("InsertFileOnJpg 4");
     if (record && (record->size > BUF_SIZE || !writeSegment(to, APP14_Maker, record, record->size))) return false;
+    LOG_STEP("InsertFileOnJpg 5");
     for (uint32_t left = file.size(); left > 0;) {
         const uint32_t part = std::min(left, BUF_SIZE);
         if (!file.read(buffer.get(), part) || !writeSegment(to, kApp15, buffer.get(), part)) return false;
         left -= part;
     }
 
+    LOG_STEP("InsertFileOnJpg 7");
     for (uint32_t left = jpeg.size() - jpeg.position(); left > 0;) {
         const uint32_t part = std::min(left, BUF_SIZE);
         if (!jpeg.read(buffer.get(), part) || !write(to, buffer.get(), part)) return false;
@@ -153,8 +157,10 @@ bool readParts(Source& jpeg, _tagInsertHeader* record, Sink sink) {
 bool InsertFileOnJpg(const char16_t* jpegPath, const char16_t* filePath, const _tagInsertHeader* record) {
     LOG_STEP("InsertFileOnJpg lpJpgFile = %s", toUtf8(ViewOf(jpegPath)).c_str());
     LOG_STEP("InsertFileOnJpg lpFileToInsert = %s", toUtf8(ViewOf(filePath)).c_str());
+    LOG_STEP("InsertFileOnJpg 1");
     Source jpeg(jpegPath), file(filePath);
     if (!jpeg || !file || file.size() == 0 || jpeg.size() < kSmallestToWrite) return false;
+    LOG_STEP("InsertFileOnJpg 2");
     NewFile target(toUtf8(jpegPath));
     const bool done = target.stream() && writeJpeg(target.stream(), jpeg, file, record) && target.commit();
     LOG_STEP("InsertFileOnJpg %s", done ? "9" : "end");

@@ -116,6 +116,7 @@ int32_t readNodes(MStreamHandle pack, uint32_t packSize, std::vector<FileNode>& 
 
 int32_t writePack(MStreamHandle pack, const CKvVecFindFiles& files, const std::vector<uint32_t>& sizes,
                   size_t prefixUnits) {
+    LOG_PACK("5");
     uint8_t header[kHeaderSize] = {};
     storeText(header, PACK_HEADER);
     storeLittle32(header + 48, files.size());
@@ -177,9 +178,11 @@ int32_t CKVPackFile::Pack(const char16_t* folder, const char16_t* packFile) {
         return ERROR_PATH;
     }
 
+    LOG_PACK("1");
     CKvVecFindFiles files;
     std::vector<uint32_t> sizes;
     if (CKvPath::FindFiles(folder, files, u"*.*", nullptr, 0, &sizes) == 0) return ERROR_NO_FILE;
+    LOG_PACK("2");
     uint64_t sum = 0;
     for (const uint32_t size : sizes) sum += size;
     if (sum > std::numeric_limits<uint32_t>::max()) {
@@ -191,6 +194,7 @@ int32_t CKVPackFile::Pack(const char16_t* folder, const char16_t* packFile) {
         return ERROR_PATH;
     }
 
+    LOG_PACK("3");
     NewFile pack(toUtf8(packPath));
     if (!pack.stream()) {
         LOG_PACK("return ERROR_OPEN_PACKAGEFILE");

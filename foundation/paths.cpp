@@ -81,7 +81,8 @@ const char16_t* CKvPath::BuildAppDataPath(CQuvStringW& path) {
 uint32_t CKvPath::FindFiles(const CQuvStringW& folder, CKvVecFindFiles& files, const CQuvStringW& filter,
                             int32_t (*)(const CQuvStringW&), int32_t, std::vector<uint32_t>* sizes,
                             std::vector<_SYSTEMTIME>*, int32_t) {
-    const std::string pattern = withSlash(toUtf8(folder.View())) + toUtf8(filter.View());
+    LOG_STEP("CKvPath::FindFiles, szPath = %s, strFilter = %s", toUtf8(folder).c_str(), toUtf8(filter).c_str());
+    const std::string pattern = withSlash(toUtf8(folder)) + toUtf8(filter);
     LOG_STEP("CKvPath::FindFiles, szDir = %s", pattern.c_str());
     const auto found = listFolder(pattern, EntryKind::File);
     if (!found) LOG_STEP("CKvPath::FindFiles, hFind = NULL");
