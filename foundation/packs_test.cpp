@@ -120,6 +120,12 @@ TEST(PackFile, SaysWhyItCannotPack) {
     std::filesystem::create_symlink(folder / "nowhere", folder / "in/broken");
     EXPECT_EQ(pack(folder / "in", file), ERROR_OPEN_FILE);
     std::filesystem::remove(folder / "in/broken");
+    // The system says 4096 bytes for this file and gives a few.
+    if (const char* shorter = "/sys/devices/system/cpu/online"; std::filesystem::exists(shorter)) {
+        std::filesystem::create_symlink(shorter, folder / "in/shorter");
+        EXPECT_EQ(pack(folder / "in", file), ERROR_READ_DATA);
+        std::filesystem::remove(folder / "in/shorter");
+    }
     for (const char* name : {"in/b", "in/c", "in/d"}) {
         writeFile(folder / name, "");
         std::filesystem::resize_file(folder / name, 0x60000000);

@@ -41,6 +41,8 @@ public:
     // The markup of this element and of the siblings right behind it that have the same name, up to 10,239 units.
     bool GetSubDoc(CQuvStringW& markup) const;
 
+    // False when the document stays as it was: no memory, or a tag with a raw '>' in a value. An invalid node takes
+    // everything, with no effect.
     bool SetPropValue(const char16_t* name, const char16_t* value);
     bool SetPropValue(const char16_t* name, uint32_t value);
     // Replaces the text of an element without children.
