@@ -119,3 +119,25 @@ TEST_F(Pools, ThreadsNeverShareAHandle) {
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(shared, 0);
 }
+
+TEST_F(Pools, EffectsAreMadeAnewAndKeptForTheirSlot) {
+    const MBITMAP picture = {kColorBgr24, 8, 8, {}, {}}, second = picture, mask = {kColorGray8, 8, 8, {}, {}};
+    const MIPEffectList effects = {};
+    std::vector<MdIPWrapperHandle> wrappers(21);
+    MIPHandle effect = nullptr;
+    for (MdIPWrapperHandle& wrapper : wrappers) {
+        ASSERT_EQ(MdIPMergeWrapperCreateEX(manager, &wrapper, &picture, &picture, &second, &mask, &effects, &effect),
+                  kOk);
+        EXPECT_TRUE(effect->second == &second && effect->mask == &mask);
+    }
+    for (const MdIPWrapperHandle wrapper : wrappers) MdIPWrapperDestroy(wrapper);
+    EXPECT_EQ(standin.alive, 20) << "the 21st had no slot to wait in";
+    MdIPWrapperHandle wrapper = nullptr;
+    ASSERT_EQ(MdIPWrapperCreateEX(manager, &wrapper, &picture, &picture, &effects, &effect), kOk);
+    MdIPWrapperDestroy(wrapper);
+    EXPECT_EQ(standin.created, 22);
+    EXPECT_EQ(standin.alive, 20);
+    standin.createResult = 3;
+    EXPECT_EQ(MdIPWrapperCreateEX(manager, &wrapper, &picture, &picture, &effects, &effect), 3u);
+    EXPECT_TRUE(!wrapper && !effect);
+}

@@ -2,10 +2,11 @@
 
 #include <atomic>
 
+#include "imagelib/effects/mip.h"
 #include "imagelib/postprocess/mpp.h"
 
-// A stand-in for post-processing that counts its handles and remembers what they were asked for. It takes the place of
-// the real one in this program, which is why these tests have a folder of their own.
+// Stand-ins for post-processing and effects that count their handles and remember what they were asked for. They take
+// the place of the real ones in this program, which is why these tests have a folder of their own.
 
 struct MPPHandleRecord {
     MPPFormat to, from;
@@ -14,8 +15,13 @@ struct MPPHandleRecord {
     std::atomic<int> users;
 };
 
+struct MIPContext {
+    const MBITMAP* second;
+    const MBITMAP* mask;
+};
+
 struct Standin {
-    std::atomic<int> created = 0, alive = 0;
+    std::atomic<int> created = 0, alive = 0;  // of both kinds
     uint32_t createResult = kOk;
 
     Standin& operator=(const Standin&) {

@@ -22,3 +22,22 @@ uint32_t MPProcess(MPPHandle, uint8_t* const*, const __tag_rect*, const int32_t*
 }
 
 uint32_t MPPAlign(MPPHandle, __tag_rect*, __tag_rect*) { return kOk; }
+
+uint32_t MIPCreateMerge(const MBITMAP*, const MBITMAP*, const MBITMAP* second, const MBITMAP* mask,
+                        const MIPEffectList*, MIPHandle* handle) {
+    if (standin.createResult) return standin.createResult;
+    ++standin.created;
+    ++standin.alive;
+    *handle = new MIPContext{second, mask};
+    return kOk;
+}
+
+uint32_t MIPCreate(const MBITMAP* to, const MBITMAP* from, const MIPEffectList* effects, MIPHandle* handle) {
+    return MIPCreateMerge(to, from, nullptr, nullptr, effects, handle);
+}
+
+uint32_t MIPDestroy(MIPHandle handle) {
+    --standin.alive;
+    delete handle;
+    return kOk;
+}

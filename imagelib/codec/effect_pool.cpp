@@ -1,0 +1,60 @@
+#include "imagelib/codec/pools.h"
+#include "imagelib/effects/mip.h"
+
+// The library also works without the effect engine. Then nobody can make an effect handle, and that is the answer.
+#pragma weak MIPCreate
+#pragma weak MIPCreateMerge
+#pragma weak MIPDestroy
+
+namespace {
+
+void destroyEffect(MIPHandle handle) {
+    if (handle) MIPDestroy(handle);
+}
+
+void releaseEffects(HandlePools& pools) { clearRing(pools.effects, destroyEffect); }
+
+// Effects keep lines from band to band, so a handle never serves twice. It waits in its slot until that is needed.
+template <class Make>
+uint32_t take(ZMCMHandle manager, MdIPWrapperHandle* wrapper, MIPHandle* handle, const Make& make) {
+    HandlePools* const pools = poolsOf(manager);
+    if (!pools) return kNoMemory;
+    {
+        const ManagerLock lock(manager);
+        pools->releaseEffects = releaseEffects;
+    }
+    const auto fill = [&](MdIPWrapperRecord& slot) { return make(&slot.handle); };
+    if (const uint32_t result = fillSlot(manager, pools->effects, *wrapper, fill, destroyEffect)) return result;
+    *handle = (*wrapper)->handle;
+    return kOk;
+}
+
+bool clearOutputs(MdIPWrapperHandle* wrapper, MIPHandle* handle) {
+    if (wrapper) *wrapper = nullptr;
+    if (handle) *handle = nullptr;
+    return wrapper && handle;
+}
+
+}  // namespace
+
+uint32_t MdIPWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
+                             const MBITMAP* source, const MIPEffectList* effects, MIPHandle* handle) {
+    if (!clearOutputs(wrapper, handle) || !manager || !destination || !source || !effects) return kBadArgument;
+    if (!MIPCreate) return kUnsupported;
+    return take(manager, wrapper, handle,
+                [&](MIPHandle* made) { return MIPCreate(destination, source, effects, made); });
+}
+
+uint32_t MdIPMergeWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
+                                  const MBITMAP* source, const MBITMAP* second, const MBITMAP* mask,
+                                  const MIPEffectList* effects, MIPHandle* handle) {
+    if (!clearOutputs(wrapper, handle) || !manager || !destination || !source || !effects) return kBadArgument;
+    if (!MIPCreateMerge) return kUnsupported;
+    return take(manager, wrapper, handle,
+                [&](MIPHandle* made) { return MIPCreateMerge(destination, source, second, mask, effects, made); });
+}
+
+uint32_t MdIPWrapperDestroy(MdIPWrapperHandle wrapper) {
+    releaseSlot(wrapper, destroyEffect);
+    return kOk;
+}
