@@ -1,13 +1,18 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
-#include <functional>
-#include <memory>
 #include <string>
+#include <utility>
+#include <vector>
 
-#include "imagelib/codec/handles.h"
-#include "imagelib/codec/kept_pixels.h"
+#if ZEL_ORACLES
+#include <jpeglib.h>
+#endif
+
+#include "imagelib/codec/colorid.h"
+#include "imagelib/codec/decode.h"
 #include "imagelib/codec/manager.h"
 #include "imagelib/codec/reader.h"
 #include "platform/platform.h"
@@ -88,3 +93,151 @@ TEST_F(Photos, PartsEqualTheWhole) {
         }
     }
 }
+
+// Before a window is asked for, the size goes to the decoder, which only knows its four reductions.
+TEST_F(Photos, WindowsOfZoomedPhotosBeginWithTheirRegion) {
+    ASSERT_EQ(ZMCM_RegisterEx(manager, kJpegDecoder, kTypeDecoder, kSubtypeJpeg, 3, MDecoder_ZJL2Create), kOk);
+    std::vector<uint8_t> file = readFixture("420_100x100.jpg");
+    const MStreamHandle stream = MStreamOpenFromMemoryBlock(file.data(), static_cast<uint32_t>(file.size()));
+    MCodecHandle codec = nullptr;
+    ASSERT_EQ(MCodec_DecodeCreate(manager, stream, 0, &codec), kOk);
+    __tag_size half = {50, 50}, third = {33, 33};
+    __tag_rect window = {10, 10, 20, 20};
+    EXPECT_EQ(MCodec_SetProp(codec, kPropOutputSize, &half, sizeof half), kOk);
+    EXPECT_EQ(MCodec_SetProp(codec, kPropOutputSize, &third, sizeof third), kUnsupported);
+    EXPECT_EQ(MCodec_SetProp(codec, kPropOutputRegion, &window, sizeof window), kOk);
+    EXPECT_EQ(MCodec_SetProp(codec, kPropOutputSize, &third, sizeof third), kOk);
+    uint32_t color = kOldBgr24;
+    EXPECT_EQ(MCodec_SetProp(codec, kPropColor, &color, sizeof color), kOk);
+    const ExactBitmap shown(kColorBgr24, 10, 10);
+    int32_t firstLine = 0, lineCount = 0;
+    EXPECT_EQ(MCodec_DecodeScanlines(codec, shown.bitmap.plane, shown.bitmap.pitch, &firstLine, &lineCount), kOk);
+    EXPECT_EQ(lineCount, 10);
+    MCodec_Destroy(codec);
+    MStreamClose(stream);
+}
+
+#if ZEL_ORACLES
+
+namespace {
+
+Picture publicPixels(const std::string& name) {
+    const std::vector<uint8_t> file = readFixture(name);
+    jpeg_decompress_struct info;
+    jpeg_error_mgr errors;
+    info.err = jpeg_std_error(&errors);
+    jpeg_create_decompress(&info);
+    jpeg_mem_src(&info, file.data(), file.size());
+    jpeg_read_header(&info, TRUE);
+    info.out_color_space = JCS_RGB;
+    jpeg_start_decompress(&info);
+    Picture picture(static_cast<int>(info.output_width), static_cast<int>(info.output_height));
+    while (info.output_scanline < info.output_height) {
+        JSAMPROW row = picture.row(static_cast<int>(info.output_scanline));
+        jpeg_read_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_decompress(&info);
+    jpeg_destroy_decompress(&info);
+    return picture;
+}
+
+// Each pixel is the mean of the area that it covers.
+Picture averagedDown(const Picture& from, int width, int height) {
+    const auto shares = [](int pixel, int size, int fromSize) {
+        std::vector<std::pair<int, double>> shares;
+        const double first = double(pixel) * fromSize / size, end = double(pixel + 1) * fromSize / size;
+        for (int i = int(first); i < end && i < fromSize; ++i)
+            shares.emplace_back(i, (std::min(end, i + 1.0) - std::max(first, double(i))) / (end - first));
+        return shares;
+    };
+    Picture to(width, height);
+    for (int y = 0; y < height; ++y) {
+        std::vector<double> line(from.pitch());
+        for (const auto& [row, share] : shares(y, height, from.height))
+            for (size_t i = 0; i < line.size(); ++i) line[i] += share * from.row(row)[i];
+        for (int x = 0; x < width; ++x)
+            for (int c = 0; c < 3; ++c) {
+                double sum = 0.5;
+                for (const auto& [column, share] : shares(x, width, from.width)) sum += share * line[column * 3 + c];
+                to.at(x, y)[c] = toSample(int(sum));
+            }
+    }
+    return to;
+}
+
+Picture turnedRight(const Picture& from) {
+    Picture to(from.height, from.width);
+    for (int y = 0; y < from.height; ++y)
+        for (int x = 0; x < from.width; ++x) std::copy_n(from.at(x, y), 3, to.at(from.height - 1 - y, x));
+    return to;
+}
+
+double meanDifference(const Picture& a, const Picture& b) {
+    if (a.samples.size() != b.samples.size()) return 255;
+    double sum = 0;
+    for (size_t i = 0; i < a.samples.size(); ++i) sum += std::abs(a.samples[i] - b.samples[i]);
+    return sum / static_cast<double>(a.samples.size());
+}
+
+}  // namespace
+
+TEST_F(Photos, AllRoadsShowTheSamePhoto) {
+    ASSERT_EQ(ZMCM_RegisterEx(manager, kJpegDecoder, kTypeDecoder, kSubtypeJpeg, 3, MDecoder_ZJL2Create), kOk);
+    std::vector<uint8_t> file = readFixture("photo.jpg");
+    const MStreamHandle stream = MStreamOpenFromMemoryBlock(file.data(), static_cast<uint32_t>(file.size()));
+    const Picture full = publicPixels("photo.jpg");
+    for (const __tag_size size : {__tag_size{500, 375}, {600, 450}}) {
+        const Picture upright = averagedDown(full, size.cx, size.cy), turned = turnedRight(upright);
+        for (const int32_t rotation : {0, 90}) {
+            const Picture& expected = rotation ? turned : upright;
+            SCOPED_TRACE(std::to_string(expected.width) + " x " + std::to_string(expected.height));
+            Picture shown(expected.width, expected.height);
+            uint8_t* const planes[3] = {shown.row(0), nullptr, nullptr};
+            const int32_t pitches[3] = {static_cast<int32_t>(shown.pitch()), 0, 0};
+            int32_t firstLine = 0, lineCount = shown.height;
+
+            Photo photo(manager, "photo.jpg");
+            ASSERT_EQ(MIDR_AttachDecoder(reader, photo.component), kOk);
+            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, 0, 2, shown.width, shown.height), kOk);
+            const MBITMAP bitmap = {
+                kColorRgb24, shown.width, shown.height, {pitches[0], 0, 0}, {planes[0], nullptr, nullptr}};
+            ASSERT_EQ(MIDR_GetData(reader, nullptr, &bitmap), kOk);
+            EXPECT_LT(meanDifference(shown, expected), 3) << "image data reader";
+            ASSERT_EQ(MIDR_Detach(reader), kOk);
+
+            std::fill(shown.samples.begin(), shown.samples.end(), 0);
+            MIDecHandle decode = nullptr;
+            MStreamSeek(stream, 0, 0);
+            ASSERT_EQ(MIDec_Create(manager, stream, kFormatUnknown, &decode), kOk);
+            __tag_size output = size;
+            int32_t degrees = rotation;
+            uint32_t color = kColorRgb24;
+            EXPECT_EQ(MIDec_SetProp(decode, kPropOutputSize, &output, sizeof output), kOk);
+            EXPECT_EQ(MIDec_SetProp(decode, kPropRotation, &degrees, sizeof degrees), kOk);
+            EXPECT_EQ(MIDec_SetProp(decode, kPropColor, &color, sizeof color), kOk);
+            EXPECT_EQ(MIDec_Scanlines(decode, planes, pitches, &firstLine, &lineCount), kOk);
+            EXPECT_LT(meanDifference(shown, expected), 3) << "decode handle";
+            MIDec_Destroy(decode);
+            if (rotation) continue;
+
+            std::fill(shown.samples.begin(), shown.samples.end(), 0);
+            MCodecHandle codec = nullptr;
+            MStreamSeek(stream, 0, 0);
+            ASSERT_EQ(MCodec_DecodeCreate(manager, stream, 0, &codec), kOk);
+            __tag_rect region = {0, 0, size.cx, size.cy};
+            int32_t resample = 2;
+            uint32_t oldColor = kOldRgb24;
+            EXPECT_EQ(MCodec_SetProp(codec, kPropOutputRegion, &region, sizeof region), kOk);
+            EXPECT_EQ(MCodec_SetProp(codec, kPropOutputSize, &output, sizeof output), kOk);
+            EXPECT_EQ(MCodec_SetProp(codec, kPropResample, &resample, sizeof resample), kOk);
+            EXPECT_EQ(MCodec_SetProp(codec, kPropColor, &oldColor, sizeof oldColor), kOk);
+            EXPECT_EQ(MCodec_DecodeScanlines(codec, planes, pitches, &firstLine, &lineCount), kOk);
+            EXPECT_EQ(lineCount, size.cy);
+            EXPECT_LT(meanDifference(shown, expected), 3) << "codec handle";
+            MCodec_Destroy(codec);
+        }
+    }
+    MStreamClose(stream);
+}
+
+#endif
