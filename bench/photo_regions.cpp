@@ -117,6 +117,11 @@ int main(int argc, char** argv) {
     std::printf("  reader / libjpeg-turbo %.2f (at most 1.5), reader / decoder %.2f (at most 1.15)\n", reader / turbo,
                 reader / component);
 
+    for (const int32_t rotation : {90, 180, 270}) {
+        const double turned = milliseconds([&] { readWithReader(manager, photo, rotation, pixels); });
+        std::printf("  turned by %d degrees %.1f ms\n", rotation, turned);
+    }
+
     const double upright = milliseconds([&] { readWithReader(manager, progressive, 0, pixels); });
     const double turned = milliseconds([&] { readWithReader(manager, progressive, 180, pixels); });
     std::printf("progressive: %.1f ms, turned by 180 degrees %.1f ms, ratio %.2f (at most 1.5)\n", upright, turned,

@@ -12,8 +12,8 @@ namespace {
 
 constexpr int32_t kBand = 16;
 
-// A progressive photo is decoded from its start for every step back, so one that is read upwards is decoded at once, up
-// to this size.
+// Every step back in a progressive photo decodes it from its start, and in others needs an index that a first pass has
+// to make. So what is read upwards is decoded at once, up to this size.
 constexpr int64_t kMostAtOnce = 64 << 20;
 
 // Kept pixels count against the editor's memory budget, and can be swapped out.
@@ -212,9 +212,11 @@ Result lookFor(const MIDRContext& reader, uint32_t colorId, Look* look) {
     return kOk;
 }
 
-bool decodesAtOnce(const MIDRContext& reader) {
-    if (!reader.progressive || !readsUpwards(reader.request.look.turn)) return false;
-    const __tag_rect& source = reader.request.look.source;
+bool decodesAtOnce(const MIDRContext& reader, const __tag_rect& output) {
+    const Look& look = reader.request.look;
+    const bool whole = output == __tag_rect{0, 0, look.size.cx, look.size.cy};
+    if (!readsUpwards(look.turn) || !(reader.progressive || whole)) return false;
+    const __tag_rect& source = look.source;
     int64_t bytes = 0;
     for (int i = 0; i < reader.layout.planes; ++i)
         bytes += reader.layout.lineBytes(i, widthOf(source)) * reader.layout.lines(i, heightOf(source));
@@ -223,7 +225,7 @@ bool decodesAtOnce(const MIDRContext& reader) {
 
 // What has to be decoded for a part of the output.
 Result decodedFor(const MIDRContext& reader, const Look& look, const __tag_rect& part, __tag_rect* source) {
-    if (decodesAtOnce(reader)) {
+    if (decodesAtOnce(reader, part)) {
         *source = intersect(look.source, reader.decoder.bounds());
         return kOk;
     }
@@ -261,7 +263,7 @@ Result getData(MIDRContext& reader, const __tag_rect& output, const MBITMAP& bit
     if (const Result result = reader.decoder.reduce(reader.request.reduction)) return result;
     DecodedSource source(reader.decoder, reader.cache);
     bool atOnce = reader.priority > 0;
-    if (decodesAtOnce(reader)) {
+    if (decodesAtOnce(reader, output)) {
         Planes planes;
         const Result result =
             reader.cache.fetch(reader.decoder, intersect(look.source, reader.decoder.bounds()), &planes);
