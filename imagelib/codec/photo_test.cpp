@@ -117,6 +117,58 @@ TEST_F(Photos, WindowsOfZoomedPhotosBeginWithTheirRegion) {
     MStreamClose(stream);
 }
 
+// In the files' own colours nothing is converted, and decoders are tempted to write whole MCUs.
+TEST_F(Photos, AllRoadsStayInsideThePlanes) {
+    ASSERT_EQ(ZMCM_RegisterEx(manager, kJpegDecoder, kTypeDecoder, kSubtypeJpeg, 3, MDecoder_ZJL2Create), kOk);
+    for (const char* name : {"420_640x481", "420_aligned", "420_10x10", "420_1x1", "422_17x17", "411", "440", "444",
+                             "rgb", "gray", "sampling_22_12_12", "420_progressive"}) {
+        std::vector<uint8_t> file = readFixture(std::string(name) + ".jpg");
+        const MStreamHandle stream = MStreamOpenFromMemoryBlock(file.data(), static_cast<uint32_t>(file.size()));
+        for (const int32_t divisor : {1, 2, 3, 8}) {
+            SCOPED_TRACE(std::string(name) + " / " + std::to_string(divisor));
+            MStreamSeek(stream, 0, 0);
+            MIDecHandle decode = nullptr;
+            ASSERT_EQ(MIDec_Create(manager, stream, kFormatUnknown, &decode), kOk);
+            __tag_size size = {};
+            uint32_t color = 0;
+            EXPECT_EQ(MIDec_GetProp(decode, kPropImageSize, &size, sizeof size), kOk);
+            EXPECT_EQ(MIDec_GetProp(decode, kPropSourceColor, &color, sizeof color), kOk);
+            size = {std::max(size.cx / divisor, 1), std::max(size.cy / divisor, 1)};
+            EXPECT_EQ(MIDec_SetProp(decode, kPropOutputSize, &size, sizeof size), kOk);
+            const ExactBitmap byDecode(color, size.cx, size.cy), byCodec(color, size.cx, size.cy),
+                byReader(color, size.cx, size.cy);
+            int32_t firstLine = 0, lineCount = size.cy;
+            EXPECT_EQ(MIDec_Scanlines(decode, byDecode.bitmap.plane, byDecode.bitmap.pitch, &firstLine, &lineCount),
+                      kOk);
+            MIDec_Destroy(decode);
+
+            MStreamSeek(stream, 0, 0);
+            MCodecHandle codec = nullptr;
+            ASSERT_EQ(MCodec_DecodeCreate(manager, stream, 0, &codec), kOk);
+            __tag_rect region = {0, 0, size.cx, size.cy};
+            uint32_t oldColor = 0;
+            EXPECT_EQ(MCodec_GetProp(codec, kPropSourceColor, &oldColor, sizeof oldColor), kOk);
+            EXPECT_EQ(MCodec_SetProp(codec, kPropOutputRegion, &region, sizeof region), kOk);
+            EXPECT_EQ(MCodec_SetProp(codec, kPropOutputSize, &size, sizeof size), kOk);
+            EXPECT_EQ(MCodec_SetProp(codec, kPropColor, &oldColor, sizeof oldColor), kOk);
+            EXPECT_EQ(MCodec_DecodeScanlines(codec, byCodec.bitmap.plane, byCodec.bitmap.pitch, &firstLine, &lineCount),
+                      kOk);
+            MCodec_Destroy(codec);
+
+            Photo photo(manager, std::string(name) + ".jpg");
+            ASSERT_EQ(MIDR_AttachDecoder(reader, photo.component), kOk);
+            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, size.cx, size.cy), kOk);
+            EXPECT_EQ(MIDR_GetData(reader, nullptr, &byReader.bitmap), kOk);
+            MIDR_Detach(reader);
+            // Decode handles reduce nothing below 16 pixels, and the reader a little more where it can enlarge again.
+            if (divisor > 1 && (size.cx < 16 || divisor == 3)) continue;
+            EXPECT_TRUE(byDecode.bytes() == byCodec.bytes());
+            EXPECT_TRUE(byDecode.bytes() == byReader.bytes());
+        }
+        MStreamClose(stream);
+    }
+}
+
 #if ZEL_ORACLES
 
 namespace {
