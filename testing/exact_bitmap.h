@@ -20,6 +20,12 @@ public:
             m_blocks.push_back(std::make_unique<GuardedBlock>(bitmap.pitch[i] * layout.lines(i, height)));
             bitmap.plane[i] = m_blocks.back()->data();
         }
+        if (layout.isSemiPlanar()) {
+            const bool vFirst = (colorId & ~kYuvRangeMask) == kColorNv21;
+            bitmap.plane[2] = bitmap.plane[1] + !vFirst;
+            bitmap.plane[1] += vFirst;
+            bitmap.pitch[2] = bitmap.pitch[1];
+        }
     }
     std::string bytes() const {
         std::string all;

@@ -192,3 +192,49 @@ TEST_F(Regions, ProgressCanStopAZoomedRead) {
     decoderTable(&decoder).GetProp(&decoder, kPropProgress, &after, sizeof after);
     EXPECT_EQ(after.user, &seen);
 }
+
+TEST_F(Regions, BitmapsInMemoryAreReadLikeFiles) {
+    const uint32_t colors[] = {kColorBgr24,
+                               kColorRgba32,
+                               kColorRgb565,
+                               kColorYuvPlanar22 | kYuvBt601Full,
+                               kColorNv21,
+                               kColorNv12,
+                               kColorGray8 | kYuvBt601Full,
+                               kColorIndex8};
+    for (const uint32_t color : colors) {
+        SCOPED_TRACE(color);
+        const ExactBitmap source(color, 37, 29);
+        for (int i = 0; i < source.layout.planes; ++i) {
+            const bool pairs = source.layout.isSemiPlanar() && i == 1;
+            uint8_t* const plane =
+                pairs ? std::min(source.bitmap.plane[1], source.bitmap.plane[2]) : source.bitmap.plane[i];
+            const int64_t bytes = source.bitmap.pitch[i] * source.layout.lines(i, 29);
+            for (int64_t at = 0; at < bytes; ++at) plane[at] = static_cast<uint8_t>(at * 7 + i);
+        }
+        MIDecHandle handle = nullptr;
+        const auto stream = reinterpret_cast<MStreamHandle>(const_cast<MBITMAP*>(&source.bitmap));
+        ASSERT_EQ(MIDec_Create(manager, stream, kFormatBitmap, &handle), kOk);
+        for (const __tag_rect& part : {__tag_rect{0, 0, 37, 29}, {4, 6, 21, 17}, {3, 5, 37, 12}}) {
+            __tag_rect region = part;
+            EXPECT_EQ(MIDec_SetProp(handle, kPropOutputRegion, &region, sizeof region), kOk);
+            const ExactBitmap shown(color, widthOf(part), heightOf(part)),
+                expected(color, widthOf(part), heightOf(part));
+            int32_t firstLine = 0, lineCount = heightOf(part);
+            EXPECT_EQ(MIDec_Scanlines(handle, shown.bitmap.plane, shown.bitmap.pitch, &firstLine, &lineCount), kOk);
+            copyPixels(source.layout, planesOf(expected.bitmap),
+                       planesOf(source.bitmap).at(source.layout, part.left, part.top), widthOf(part), heightOf(part));
+            EXPECT_TRUE(shown.bytes() == expected.bytes()) << part.left;
+        }
+        if (color != kColorIndex8) {
+            __tag_size half = {18, 14};
+            uint32_t target = kColorBgr24;
+            EXPECT_EQ(MIDec_SetProp(handle, kPropOutputSize, &half, sizeof half), kOk);
+            EXPECT_EQ(MIDec_SetProp(handle, kPropColor, &target, sizeof target), kOk);
+            const ExactBitmap shown(kColorBgr24, 18, 14);
+            int32_t firstLine = 0, lineCount = 14;
+            EXPECT_EQ(MIDec_Scanlines(handle, shown.bitmap.plane, shown.bitmap.pitch, &firstLine, &lineCount), kOk);
+        }
+        MIDec_Destroy(handle);
+    }
+}
