@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <functional>
+#include <iterator>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -92,6 +95,82 @@ TEST_F(Photos, PartsEqualTheWhole) {
             }
         }
     }
+}
+
+// A window that moves over the photo, at two sizes in turn, with a read that its callback stops in between.
+TEST_F(Photos, MovingWindowsEqualTheWhole) {
+    ASSERT_EQ(ZMCM_RegisterEx(manager, kJpegDecoder, kTypeDecoder, kSubtypeJpeg, 3, MDecoder_ZJL2Create), kOk);
+    std::vector<uint8_t> file = readFixture("420_640x481.jpg");
+    const MStreamHandle streams[] = {MStreamOpenFromMemoryBlock(file.data(), static_cast<uint32_t>(file.size())),
+                                     MStreamOpenFromMemoryBlock(file.data(), static_cast<uint32_t>(file.size()))};
+    MIDecHandle decode = nullptr;
+    MCodecHandle codec = nullptr;
+    ASSERT_EQ(MIDec_Create(manager, streams[0], kFormatJpeg, &decode), kOk);
+    ASSERT_EQ(MCodec_DecodeCreate(manager, streams[1], 0, &codec), kOk);
+    Photo photo(manager, "420_640x481.jpg");
+    ASSERT_EQ(MIDR_AttachDecoder(reader, photo.component), kOk);
+    MIDR_SetPriority(reader, 1);
+
+    using Read = std::function<uint32_t(__tag_size, __tag_rect, const ExactBitmap&)>;
+    const Read roads[] = {
+        [&](__tag_size size, __tag_rect window, const ExactBitmap& to) {
+            const uint32_t result = MIDR_BeginGetData(reader, nullptr, 0, 0, 2, size.cx, size.cy);
+            return result ? result : MIDR_GetData(reader, &window, &to.bitmap);
+        },
+        [&](__tag_size size, __tag_rect window, const ExactBitmap& to) {
+            uint32_t color = kColorBgr24;
+            int32_t firstLine = 0, lineCount = to.bitmap.height;
+            MIDec_SetProp(decode, kPropOutputSize, &size, sizeof size);
+            MIDec_SetProp(decode, kPropColor, &color, sizeof color);
+            const uint32_t result = MIDec_SetProp(decode, kPropOutputRegion, &window, sizeof window);
+            return result ? result : MIDec_Scanlines(decode, to.bitmap.plane, to.bitmap.pitch, &firstLine, &lineCount);
+        },
+        [&](__tag_size size, __tag_rect window, const ExactBitmap& to) {
+            uint32_t color = kOldBgr24;
+            int32_t firstLine = 0, lineCount = 0;
+            MCodec_SetProp(codec, kPropOutputRegion, &window, sizeof window);
+            MCodec_SetProp(codec, kPropOutputSize, &size, sizeof size);
+            MCodec_SetProp(codec, kPropColor, &color, sizeof color);
+            return MCodec_DecodeScanlines(codec, to.bitmap.plane, to.bitmap.pitch, &firstLine, &lineCount);
+        },
+    };
+    const auto stopReads = [&](bool stop) {
+        MProgress progress = {stop ? +[](int32_t, void*) { return int32_t{1}; } : nullptr, nullptr};
+        decoderTable(photo.component).SetProp(photo.component, kPropProgress, &progress, sizeof progress);
+        MIDec_SetProp(decode, kPropProgress, &progress, sizeof progress);
+        MCodec_SetProp(codec, kPropProgress, &progress, sizeof progress);
+    };
+    const __tag_size sizes[] = {{640, 481}, {250, 188}};
+    const tagPOINT steps[] = {{0, 16}, {0, 20}, {16, 0}, {20, 0}, {0, -16}, {-20, 0}, {0, -20}, {-16, 0}, {7, 9}};
+    int road = 0, stopped = 0;
+    for (const Read& read : roads) {
+        SCOPED_TRACE("road " + std::to_string(++road));
+        std::vector<std::unique_ptr<ExactBitmap>> wholes;
+        for (const __tag_size size : sizes) {
+            wholes.push_back(std::make_unique<ExactBitmap>(kColorBgr24, size.cx, size.cy));
+            ASSERT_EQ(read(size, {0, 0, size.cx, size.cy}, *wholes.back()), kOk);
+        }
+        __tag_rect window = {30, 10, 150, 90};
+        for (int step = 0; step < 36; ++step) {
+            const int zoom = step / 6 % 2;
+            const tagPOINT move = steps[step % std::size(steps)];
+            window = moved(window, move.x, move.y);
+            const ExactBitmap shown(kColorBgr24, 120, 80), expected(kColorBgr24, 120, 80);
+            if (step % 4 == 3) {
+                stopReads(true);
+                stopped += read(sizes[zoom], moved(window, 0, 16), shown) != kOk;
+                stopReads(false);
+            }
+            ASSERT_EQ(read(sizes[zoom], window, shown), kOk);
+            copyPixels(shown.layout, planesOf(expected.bitmap),
+                       planesOf(wholes[zoom]->bitmap).at(shown.layout, window.left, window.top), 120, 80);
+            ASSERT_TRUE(shown.bytes() == expected.bytes()) << "step " << step;
+        }
+    }
+    EXPECT_GT(stopped, 0);
+    MIDec_Destroy(decode);
+    MCodec_Destroy(codec);
+    for (const MStreamHandle stream : streams) MStreamClose(stream);
 }
 
 // Before a window is asked for, the size goes to the decoder, which only knows its four reductions.
