@@ -26,9 +26,9 @@ CoordinateDecoder::CoordinateDecoder(int32_t width, int32_t height, uint32_t old
         int32_t planes, horizontal, vertical;
     };
     constexpr Layout layouts[] = {
-        {kOldYuvPlanar22, 3, 2, 2},   {kOldYuvPlanar12, 3, 1, 2}, {kOldYuvPlanar21, 3, 2, 1},
-        {kOldYuvPlanar11, 3, 1, 1},   {kOldYuvPlanar41, 3, 4, 1}, {kColorYuvPlanar14, 3, 1, 4},
-        {kColorYuvPlanar24, 3, 2, 4}, {kOldGray8, 1, 1, 1},
+        {kOldYuvPlanar22, 3, 2, 2},   {kOldYuvPlanar12, 3, 1, 2},   {kOldYuvPlanar21, 3, 2, 1},
+        {kOldYuvPlanar11, 3, 1, 1},   {kOldYuvPlanar41, 3, 4, 1},   {kColorYuvPlanar14, 3, 1, 4},
+        {kColorYuvPlanar24, 3, 2, 4}, {kColorYuvPlanar31, 3, 3, 1}, {kOldGray8, 1, 1, 1},
     };
     for (const Layout& layout : layouts)
         if (layout.id == oldColorId) planes = layout.planes, horizontal = layout.horizontal, vertical = layout.vertical;

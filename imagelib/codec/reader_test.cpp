@@ -58,6 +58,7 @@ TEST_F(Reader, ReducedPicturesAreExactToThePixel) {
         {"4:2:2", 640, 480, kOldYuvPlanar21, 4},
         {"4:4:4", 640, 480, kOldYuvPlanar11, 4},
         {"MCUs of 32 lines", 640, 480, kColorYuvPlanar14, 2},
+        {"MCUs of 24 columns", 720, 480, kColorYuvPlanar31, 8},
         {"grey", 640, 480, kOldGray8, 8},
         {"smaller than an MCU", 10, 10, kOldYuvPlanar22, 1},
     };
