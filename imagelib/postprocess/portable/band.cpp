@@ -38,7 +38,7 @@ public:
 private:
     void writeYuv(int64_t row, Line& line, int count, const Picks& picks) {
         if (m_plan.mapsYuv) mapYuv(line, count, m_plan.yuvMap);
-        m_target.writeLuma(row, line.component[0]);
+        m_target.writeLuma(row, line.luma);
         if (picks.count == 0) return;
         spreadChroma(line, count);
         uint8_t cb[kRun], cr[kRun];
@@ -117,7 +117,7 @@ void convertPixels(const Rect* band, const int32_t* dstPitch, const SourceBindin
         to.setColumns(left, count);
     };
     forEachRow(stage->plan, *band, begin, [&](int64_t row, int count) {
-        from.read(row, line, true);
+        from.borrow(row, line);
         writer.write(row, line, count, to.chromaPicks(row));
     });
 }

@@ -27,20 +27,13 @@ uint8_t clipped(const RgbTables& tables, int c, uint32_t sum) {
 }
 
 void yuvToRgbByTables(Line& line, int count, const RgbTables& tables) {
-    uint8_t* __restrict y = line.component[0], * __restrict cb = line.component[1], * __restrict cr = line.component[2];
     for (int i = 0; i < count; ++i) {
-        const Sums sums = sumsOf(tables, y[i], cb[i], cr[i]);
-        y[i] = clipped(tables, 0, sums.component[0]);
-        cb[i] = clipped(tables, 1, sums.component[1]);
-        cr[i] = clipped(tables, 2, sums.component[2]);
+        const Sums sums = sumsOf(tables, line.luma[i], line.component[1][i], line.component[2][i]);
+        for (int c = 0; c < 3; ++c) line.component[c][i] = clipped(tables, c, sums.component[c]);
     }
 }
 
 // --- The same sums computed in wide registers. The 12.4 numbers of green lie in the lower halves of the words.
-
-struct Words {
-    alignas(64) uint32_t component[3][kShortRun];
-};
 
 ZEL_WIDE void chromaWords(const uint8_t* __restrict cb, const uint8_t* __restrict cr, int count,
                           const RgbTables& tables, uint32_t* __restrict red, uint32_t* __restrict green,
@@ -74,45 +67,59 @@ ZEL_WIDE void addLumaPairs(uint8_t* __restrict to, const uint8_t* __restrict lum
 
 // With a luma gain of exactly 1, as every full-range photo has, the lower 20 bits of the luma word are 0 and carry
 // nothing: then luma is simply added to the whole part of the chroma word.
-ZEL_WIDE void wholeParts(int16_t* __restrict to, const uint32_t* __restrict chroma, int count) {
-    for (int i = 0; i < count; ++i) to[i] = static_cast<int16_t>(static_cast<int>(chroma[i] >> 20) - 512);
-}
-
-uint8_t clampWhole(int16_t sum) { return static_cast<uint8_t>(std::min<int16_t>(std::max<int16_t>(sum, 0), 255)); }
-
-ZEL_WIDE void addWhole(uint8_t* __restrict to, const uint8_t* __restrict luma, const int16_t* __restrict chroma,
-                       int count) {
-    for (int i = 0; i < count; ++i) to[i] = clampWhole(static_cast<int16_t>(luma[i] + chroma[i]));
-}
-
-ZEL_WIDE void addWholePairs(uint8_t* __restrict to, const uint8_t* __restrict luma, const int16_t* __restrict chroma,
-                            int pairs) {
-    for (int i = 0; i < pairs; ++i) {
-        to[2 * i] = clampWhole(static_cast<int16_t>(luma[2 * i] + chroma[i]));
-        to[2 * i + 1] = clampWhole(static_cast<int16_t>(luma[2 * i + 1] + chroma[i]));
+ZEL_WIDE void chromaOffsets(const uint8_t* __restrict cb, const uint8_t* __restrict cr, int count,
+                            const RgbTables& tables, int16_t* __restrict red, int16_t* __restrict green,
+                            int16_t* __restrict blue) {
+    const int32_t gainRed = tables.gainRed, gainBlue = tables.gainBlue;
+    const int32_t gainCb = tables.gainGreenCb, gainCr = tables.gainGreenCr;
+    const int32_t offsetRed = tables.offsetRed, offsetGreen = tables.offsetGreen, offsetBlue = tables.offsetBlue;
+    for (int i = 0; i < count; ++i) {
+        const int32_t sum = (cb[i] * gainCb >> 12) + ((cr[i] * gainCr + offsetGreen) >> 12);
+        red[i] = static_cast<int16_t>(((cr[i] * gainRed + offsetRed) >> 16) - 512);
+        green[i] = static_cast<int16_t>((sum >> 4) - 512);
+        blue[i] = static_cast<int16_t>(((cb[i] * gainBlue + offsetBlue) >> 16) - 512);
     }
 }
 
-// At most kShortRun pixels.
-void yuvToRgbByWords(uint8_t* const component[3], int count, bool pairedChroma, const RgbTables& tables) {
-    const int samples = pairedChroma ? (count + 1) / 2 : count;
-    Words chroma;
-    chromaWords(component[1], component[2], samples, tables, chroma.component[0], chroma.component[1],
-                chroma.component[2]);
-    // With pairs the last one is always whole: lines have room for it.
-    alignas(64) uint8_t luma[kShortRun];
-    std::memcpy(luma, component[0], pairedChroma ? samples * 2 : count);
+uint8_t clampOffset(int sum) {
+    return static_cast<uint8_t>(std::min<int16_t>(std::max<int16_t>(static_cast<int16_t>(sum), 0), 255));
+}
+
+ZEL_WIDE void addOffsets(uint8_t* __restrict to, const uint8_t* __restrict luma, const int16_t* __restrict chroma,
+                         int count) {
+    for (int i = 0; i < count; ++i) to[i] = clampOffset(luma[i] + chroma[i]);
+}
+
+ZEL_WIDE void addOffsetPairs(uint8_t* __restrict to, const uint8_t* __restrict luma, const int16_t* __restrict chroma,
+                             int pairs) {
+    for (int i = 0; i < pairs; ++i) {
+        to[2 * i] = clampOffset(luma[2 * i] + chroma[i]);
+        to[2 * i + 1] = clampOffset(luma[2 * i + 1] + chroma[i]);
+    }
+}
+
+// Runs of at most kShortRun pixels. The single pixel behind the last pair has a chroma sample of its own.
+void yuvToRgbByOffsets(uint8_t* const component[3], const uint8_t* luma, int count, bool paired,
+                       const RgbTables& tables) {
+    alignas(64) int16_t chroma[3][kShortRun];
+    const int pairs = paired ? count / 2 : 0;
+    chromaOffsets(component[1], component[2], paired ? (count + 1) / 2 : count, tables, chroma[0], chroma[1],
+                  chroma[2]);
     for (int c = 0; c < 3; ++c) {
-        uint8_t* const to = component[c];
-        if (tables.gainY == 65536) {
-            alignas(64) int16_t whole[kShortRun];
-            wholeParts(whole, chroma.component[c], samples);
-            pairedChroma ? addWholePairs(to, luma, whole, samples) : addWhole(to, luma, whole, count);
-        } else {
-            const uint32_t gain = static_cast<uint32_t>(tables.gainY) << 4;
-            pairedChroma ? addLumaPairs(to, luma, chroma.component[c], samples, gain)
-                         : addLuma(to, luma, chroma.component[c], count, gain);
-        }
+        if (paired) addOffsetPairs(component[c], luma, chroma[c], pairs);
+        addOffsets(component[c] + 2 * pairs, luma + 2 * pairs, chroma[c] + pairs, count - 2 * pairs);
+    }
+}
+
+void yuvToRgbByWords(uint8_t* const component[3], const uint8_t* luma, int count, bool paired,
+                     const RgbTables& tables) {
+    alignas(64) uint32_t chroma[3][kShortRun];
+    const int pairs = paired ? count / 2 : 0;
+    chromaWords(component[1], component[2], paired ? (count + 1) / 2 : count, tables, chroma[0], chroma[1], chroma[2]);
+    const uint32_t gain = static_cast<uint32_t>(tables.gainY) << 4;
+    for (int c = 0; c < 3; ++c) {
+        if (paired) addLumaPairs(component[c], luma, chroma[c], pairs, gain);
+        addLuma(component[c] + 2 * pairs, luma + 2 * pairs, chroma[c] + pairs, count - 2 * pairs, gain);
     }
 }
 
@@ -122,8 +129,15 @@ void yuvToRgb(Line& line, int count, const RgbTables& tables) {
     if (count > kShortRun || !tables.computable) spreadChroma(line, count);
     if (!tables.computable) return yuvToRgbByTables(line, count, tables);
     for (int done = 0; done < count; done += kShortRun) {
+        const int run = std::min(count - done, kShortRun);
         uint8_t* const component[3] = {line.component[0] + done, line.component[1] + done, line.component[2] + done};
-        yuvToRgbByWords(component, std::min(count - done, kShortRun), line.pairedChroma, tables);
+        const uint8_t* luma = line.luma + done;
+        alignas(64) uint8_t copy[kShortRun];
+        if (luma == component[0]) luma = static_cast<uint8_t*>(std::memcpy(copy, luma, run));
+        if (tables.gainY == 65536)
+            yuvToRgbByOffsets(component, luma, run, line.pairedChroma, tables);
+        else
+            yuvToRgbByWords(component, luma, run, line.pairedChroma, tables);
     }
     line.pairedChroma = false;
 }
@@ -143,7 +157,8 @@ void yuvToRgb(Line& line, int pixel, const RgbTables& tables, ErrorCarry& error)
 
 void mapYuv(Line& line, int count, const YuvMap& map) {
     const int samples = line.pairedChroma ? (count + 1) / 2 : count;
-    for (int i = 0; i < count; ++i) line.component[0][i] = map.luma[line.component[0][i]];
+    for (int i = 0; i < count; ++i) line.component[0][i] = map.luma[line.luma[i]];
+    line.luma = line.component[0];
     for (int i = 0; i < samples; ++i) {
         line.component[1][i] = map.chroma[line.component[1][i]];
         line.component[2][i] = map.chroma[line.component[2][i]];

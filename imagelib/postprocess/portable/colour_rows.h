@@ -5,7 +5,7 @@
 
 namespace postprocess::portable {
 
-// Colour arithmetic on runs, in place. The first one takes paired chroma too.
+// Colour arithmetic on runs: from the line's luma and chroma, which may be borrowed, into its components.
 void yuvToRgb(Line& line, int count, const RgbTables& tables);
 void mapYuv(Line& line, int count, const YuvMap& map);
 

@@ -13,9 +13,14 @@ namespace postprocess::portable {
 inline constexpr int kShortRun = 512, kRun = 2048;
 
 struct Line {
+    Line() = default;
+    Line(const Line&) = delete;
+    Line& operator=(const Line&) = delete;
+
     // R, G, B and alpha, or Y, Cb and Cr. The padding keeps them out of each other's way in the cache.
     alignas(64) uint8_t component[4][kRun + 64];
-    bool pairedChroma = false;               // one Cb and one Cr for two pixels, from the first one on
+    bool pairedChroma = false;           // one Cb and one Cr for two pixels, from the first one on
+    const uint8_t* luma = component[0];  // of YUV; may lie in the source itself
 };
 
 constexpr bool resamplesColumns(const StagePlan& plan) { return plan.stepX != kOnePixel || plan.bilinear; }

@@ -205,10 +205,17 @@ void SourceRows::expect(int64_t row) const {
     }
 }
 
-void SourceRows::read(int64_t row, Line& line, bool mayPair) {
+void SourceRows::read(int64_t row, Line& line) { read(row, line, false); }
+void SourceRows::borrow(int64_t row, Line& line) { read(row, line, true); }
+
+void SourceRows::read(int64_t row, Line& line, bool mayBorrow) {
+    const PixelLayout& layout = m_plan.src;
     const Position y = rowPosition(row);
-    if (!m_contiguous && m_plan.src.family != Family::Palette) expect(row + 1);
-    if (!m_plan.bilinear) {
+    line.luma = line.component[0];
+    if (!m_contiguous && layout.family != Family::Palette) expect(row + 1);
+    if (mayBorrow && m_contiguous && !layout.rgb() && layout.step[0] == 1 && !m_plan.bilinear) {
+        line.luma = sample(0, m_first, y.at);
+    } else if (!m_plan.bilinear) {
         readAcross(y.at, line);
     } else {
         const Line& upper = interpolatedAcross(y.at);
@@ -216,7 +223,7 @@ void SourceRows::read(int64_t row, Line& line, bool mayPair) {
         for (int c = 0; c < interpolated(); ++c)
             interpolateRows(line.component[c], upper.component[c], lower.component[c], y.fraction, m_count);
     }
-    if (!m_plan.src.rgb()) readChroma(y.at, line, mayPair);
+    if (!layout.rgb()) readChroma(y.at, line, mayBorrow);
 }
 
 }  // namespace postprocess::portable

@@ -14,8 +14,9 @@ public:
 
     // The following calls are for `count` pixels from column `left`, at most kRun.
     void setColumns(int64_t left, int count);
-    // With `mayPair`, chroma that lies so in the source comes once for two pixels.
-    void read(int64_t row, Line& line, bool mayPair = false);
+    void read(int64_t row, Line& line);
+    // The same with as little copying as the source allows: see the line's `luma` and `pairedChroma`.
+    void borrow(int64_t row, Line& line);
     // Pixels as they lie in memory, for plans with samePixels.
     void copyPixels(int64_t row, uint8_t* pixels);
     // The first pixel of a row, when the pixels of the run follow each other in memory; else null.
@@ -40,6 +41,7 @@ private:
     void readPacked(int64_t y, const int32_t* offsets, Line& line) const;
     void readLuma(int64_t y, const int32_t* offsets, uint8_t* luma) const;
     void readChroma(int64_t y, Line& line, bool mayPair) const;
+    void read(int64_t row, Line& line, bool mayBorrow);
     int interpolated() const { return !m_plan.src.rgb() ? 1 : m_plan.src.bits == 32 ? 4 : 3; }
 
     const StagePlan& m_plan;

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <random>
+
+#include "imagelib/postprocess/colour_tables.h"
+#include "imagelib/postprocess/pixel_layout.h"
+#include "imagelib/postprocess/portable/colour_rows.h"
+#include "imagelib/postprocess/portable/pixels.h"
+
+namespace postprocess::portable {
+namespace {
+
+// Every combination of Cb and Cr with a changing luma: the loops for wide registers against the table for each pixel.
+TEST(ColourRows, ComputeWhatTheTablesSay) {
+    int computed = 0;
+    for (const uint32_t id : {0x50000811u, 0x50001811u, 0x50002811u, 0x50003811u})
+        for (const Adjustment adjustment :
+             {Adjustment{0, 0, 0}, {-128, 0, 0}, {90, 0, 40}, {0, 33, 0}, {0, -128, -128}, {9, 64, 128}}) {
+            PixelLayout source, destination;
+            ASSERT_TRUE(describePixels(id, source) && describePixels(0x16001777, destination));
+            RgbTables tables = {}, slow;
+            makeRgbTables(source, destination, adjustment, tables);
+            slow = tables;
+            slow.computable = false;
+            computed += tables.computable;
+            for (const bool paired : {false, true})
+                for (int start = 0; start < 65536; start += 499) {
+                    Line fast, plain;
+                    const int count = paired ? 499 : 1029;  // also runs that are cut in pieces
+                    for (int i = 0; i < count; ++i) {
+                        fast.component[0][i] = static_cast<uint8_t>((start + i) * 37);
+                        fast.component[1][i] = static_cast<uint8_t>(start + i);
+                        fast.component[2][i] = static_cast<uint8_t>((start + i) >> 8);
+                    }
+                    std::memcpy(plain.component, fast.component, sizeof(fast.component));
+                    fast.pairedChroma = plain.pairedChroma = paired;
+                    yuvToRgb(fast, count, tables);
+                    yuvToRgb(plain, count, slow);
+                    for (int c = 0; c < 3; ++c)
+                        ASSERT_EQ(std::memcmp(fast.component[c], plain.component[c], count), 0)
+                            << std::hex << id << std::dec << " contrast " << adjustment.contrast << " start " << start;
+                }
+        }
+    EXPECT_GE(computed, 12);
+}
+
+TEST(Pixels, ComeBackFromEveryLayout) {
+    std::mt19937 random(1);
+    for (const uint32_t id : {0x15000454u, 0x15001444u, 0x15000333u, 0x16000555u, 0x16001555u, 0x16000777u, 0x16001777u,
+                              0x17000777u, 0x37001777u, 0x37004777u, 0x37005777u, 0x17000444u}) {
+        PixelLayout layout;
+        ASSERT_TRUE(describePixels(id, layout));
+        Line line, back;
+        uint8_t memory[3][kShortRun * 4] = {};
+        for (auto& component : line.component)
+            for (uint8_t& value : component) value = static_cast<uint8_t>(random());
+        packPixels(memory[0], line, 101, layout);
+        unpackPixels(back, memory[0], 101, layout, layout.step[0]);
+        packPixels(memory[1], back, 101, layout);
+        EXPECT_EQ(std::memcmp(memory[0], memory[1], sizeof(memory[0])), 0) << std::hex << id;
+        for (int i = 0; i < 101; ++i) {
+            uint32_t pixel = 0;
+            std::memcpy(&pixel, memory[0] + i * layout.step[0], layout.step[0]);
+            for (int c = 0; c < 3; ++c) {
+                const BitField field = layout.field[c];
+                EXPECT_EQ(pixel >> field.position & ((1u << field.size) - 1), line.component[c][i] >> (8 - field.size));
+                EXPECT_EQ(back.component[c][i], line.component[c][i] >> (8 - field.size) << (8 - field.size));
+            }
+        }
+    }
+}
+
+}  // namespace
+}  // namespace postprocess::portable
