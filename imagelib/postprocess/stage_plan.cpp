@@ -30,7 +30,8 @@ Kind kindOf(const PixelLayout& source, const PixelLayout& destination) {
 bool samePixels(const StagePlan& plan) {
     const PixelLayout &from = plan.src, &to = plan.dst;
     if (from.bits == 24 && from.field[0].size + from.field[1].size + from.field[2].size != 24) return false;
-    return from.family == Family::Rgb && to.family == Family::Rgb && from.bits == to.bits && !plan.bilinear && from.field[1].position == to.field[1].position && from.field[1].size == to.field[1].size &&
+    return from.family == Family::Rgb && to.family == Family::Rgb && from.bits == to.bits && !plan.bilinear &&
+           from.field[1].position == to.field[1].position && from.field[1].size == to.field[1].size &&
            from.field[2].position == to.field[2].position && from.field[2].size == to.field[2].size;
 }
 

@@ -83,8 +83,9 @@ void copyBand(const Rect* band, const int32_t* dstPitch, const SourceBinding* so
         to.setColumns(left, count);
     };
     forEachRow(stage->plan, *band, begin, [&](int64_t row, int) {
-        from.copyPixels(row, pixels);
-        to.writePixels(row, pixels);
+        const uint8_t* whole = from.wholeRow(row);
+        if (!whole) from.copyPixels(row, pixels);
+        to.writePixels(row, whole ? whole : pixels);
     });
 }
 

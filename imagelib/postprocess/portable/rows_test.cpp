@@ -7,6 +7,7 @@
 #include "imagelib/postprocess/pixel_layout.h"
 #include "imagelib/postprocess/portable/colour_rows.h"
 #include "imagelib/postprocess/portable/pixels.h"
+#include "imagelib/postprocess/rgb_rows.h"
 
 namespace postprocess::portable {
 namespace {
@@ -68,6 +69,22 @@ TEST(Pixels, ComeBackFromEveryLayout) {
                 EXPECT_EQ(back.component[c][i], line.component[c][i] >> (8 - field.size) << (8 - field.size));
             }
         }
+    }
+}
+
+TEST(RgbRows, StoreWhatAHandleWould) {
+    uint8_t from[1000 * 4], to[1000 * 4] = {};
+    for (int i = 0; i < 4000; ++i) from[i] = static_cast<uint8_t>(i * 7 + i / 256);
+    for (const bool exchange : {false, true}) {
+        widenRgb(to, from, 1000, exchange);
+        for (int i = 0; i < 1000; ++i) {
+            EXPECT_EQ(to[4 * i], from[3 * i + (exchange ? 2 : 0)]);
+            EXPECT_EQ(to[4 * i + 1], from[3 * i + 1]);
+            EXPECT_EQ(to[4 * i + 2], from[3 * i + (exchange ? 0 : 2)]);
+            EXPECT_EQ(to[4 * i + 3], 255);
+        }
+        narrowRgb(to, from, 1000, exchange);
+        for (int i = 0; i < 3000; ++i) EXPECT_EQ(to[i], from[i / 3 * 4 + (exchange ? 2 - i % 3 : i % 3)]);
     }
 }
 

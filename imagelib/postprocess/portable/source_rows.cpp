@@ -106,12 +106,7 @@ void SourceRows::setColumns(int64_t left, int count) {
 }
 
 void SourceRows::copyPixels(int64_t row, uint8_t* pixels) {
-    const int bytes = m_plan.src.step[0];
-    const uint8_t* first = sample(0, m_first, rowPosition(row).at);
-    if (m_contiguous)
-        std::memcpy(pixels, first, static_cast<size_t>(m_count) * bytes);
-    else
-        gatherPixels(pixels, first, m_at, m_count, bytes);
+    gatherPixels(pixels, sample(0, m_first, rowPosition(row).at), m_at, m_count, m_plan.src.step[0]);
 }
 
 void SourceRows::readPacked(int64_t y, const int32_t* offsets, Line& line) const {

@@ -17,12 +17,12 @@ public:
     void read(int64_t row, Line& line);
     // The same with as little copying as the source allows: see the line's `luma` and `pairedChroma`.
     void borrow(int64_t row, Line& line);
-    // Pixels as they lie in memory, for plans with samePixels.
-    void copyPixels(int64_t row, uint8_t* pixels);
-    // The first pixel of a row, when the pixels of the run follow each other in memory; else null.
+    // For plans with samePixels: the first pixel of a row, when those of the run follow each other in memory, or null.
+    // Then copyPixels collects them.
     const uint8_t* wholeRow(int64_t row) const {
         return m_contiguous ? sample(0, m_first, rowPosition(row).at) : nullptr;
     }
+    void copyPixels(int64_t row, uint8_t* pixels);
 
 private:
     // Two neighbours, equal at fraction 0.
