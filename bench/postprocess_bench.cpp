@@ -71,9 +71,36 @@ void compare(const char* name, double limit, const Picture& from, Picture& to, M
                 other, ours / other, limit);
 }
 
+// The greatest difference of a component over all colours.
+int greatestDifference() {
+    constexpr int kSide = 4096, kColours = kSide * kSide;
+    std::vector<uint8_t> plane[3], ours(kColours * 4), theirs(kColours * 4);
+    for (int c = 0; c < 3; ++c) {
+        plane[c].resize(kColours);
+        for (int i = 0; i < kColours; ++i) plane[c][i] = static_cast<uint8_t>(i >> (8 * c));
+    }
+    const MPPFormat source = {0x50001800, kSide, kSide, nullptr}, destination = {kRgba, kSide, kSide, nullptr};
+    MPPParam param = {};
+    param.alpha = 255;
+    MPPHandle handle = nullptr;
+    if (MPPCreate(&destination, &source, &param, &handle) != 0) return 255;
+    const uint8_t* const from[3] = {plane[0].data(), plane[1].data(), plane[2].data()};
+    uint8_t* const to[3] = {ours.data()};
+    const int32_t fromPitch[3] = {kSide, kSide, kSide}, toPitch[3] = {kSide * 4};
+    MPProcess(handle, to, nullptr, toPitch, from, fromPitch);
+    MPPDestroy(handle);
+    // The name of the constants goes by ARGB; exchanging the chroma planes gives ABGR.
+    libyuv::I444ToARGBMatrix(from[0], kSide, from[2], kSide, from[1], kSide, theirs.data(), kSide * 4,
+                             &libyuv::kYvuJPEGConstants, kSide, kSide);
+    int greatest = 0;
+    for (int i = 0; i < kColours * 4; ++i) greatest = std::max(greatest, std::abs(ours[i] - theirs[i]));
+    return greatest;
+}
+
 }  // namespace
 
 int main() {
+    std::printf("full-range YUV to RGB differs from libyuv by at most %d in all colours\n", greatestDifference());
     const Picture yuv(kI420, kWidth, kHeight), rgb(kRgb24, kWidth, kHeight), rgba(kRgba, kWidth, kHeight);
     Picture toRgba(kRgba, kWidth, kHeight), toRgb(kRgb24, kWidth, kHeight), toYuv(kI420, kWidth, kHeight);
     Picture smallRgb(kRgb24, kSmallWidth, kSmallHeight), smallRgba(kRgba, kSmallWidth, kSmallHeight);

@@ -67,7 +67,7 @@ void makeRgbTables(const PixelLayout& source, const PixelLayout& destination, Ad
     // Fields of 5 and 6 bits have clip tables of their own; all others take 8 bits and lose the lowest.
     bool narrow = destination.bits == 16;
     for (const BitField& field : destination.field) narrow = narrow && (field.size == 5 || field.size == 6);
-    int bias[3];
+    int16_t* const bias = tables.bias;
     for (int c = 0; c < 3; ++c) {
         const int bits = narrow ? destination.field[c].size : 8;
         tables.clipBits[c] = static_cast<uint8_t>(bits);
@@ -104,7 +104,7 @@ void makeRgbTables(const PixelLayout& source, const PixelLayout& destination, Ad
         fillClip(tables.clip, 8, 512, low);
     }
 
-    tables.computable = fits && !narrow;
+    tables.computable = fits;
     tables.gainY = static_cast<int32_t>(gainY);
     tables.gainRed = static_cast<int32_t>(gainRed);
     tables.gainBlue = static_cast<int32_t>(gainBlue);

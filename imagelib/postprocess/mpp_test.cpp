@@ -1,6 +1,7 @@
 #include "imagelib/postprocess/mpp.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <cmath>
@@ -288,6 +289,30 @@ TEST(PostProcess, AnswersBadInput) {
     EXPECT_EQ(MPProcess(toYuv, destination.plane, nullptr, nullptr, source.plane, source.pitch), 2u);
     MPPDestroy(nullptr);
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && defined(__x86_64__)
+TEST(PostProcess, TellsWhenMemoryEnds) {
+    const MPPFormat format = {kRgb24, 8, 8, nullptr};
+    MPPParam param = {};
+    param.stageMode = 3;
+    static MPPHandle handles[4000];
+    int pages = 0;
+    FILE* statistics = std::fopen("/proc/self/statm", "r");
+    ASSERT_TRUE(statistics && std::fscanf(statistics, "%d", &pages) == 1);
+    std::fclose(statistics);
+    rlimit before = {};
+    getrlimit(RLIMIT_AS, &before);
+    const rlimit tight = {static_cast<rlim_t>(pages) * 4096 + (4 << 20), before.rlim_max};
+    ASSERT_EQ(setrlimit(RLIMIT_AS, &tight), 0);
+    uint32_t result = 0;
+    size_t made = 0;
+    while (result == 0 && made < std::size(handles)) result = MPPCreate(&format, &format, &param, &handles[made++]);
+    setrlimit(RLIMIT_AS, &before);
+    EXPECT_EQ(result, 4u);
+    EXPECT_EQ(handles[made - 1], nullptr);
+    for (MPPHandle handle : handles) MPPDestroy(handle);
+}
+#endif
 
 TEST(PostProcess, TakesPlanesThatStartAtAPoint) {
     for (const uint32_t id : {kRgb24, kI420, 0x50000010u, 0x70000003u}) {

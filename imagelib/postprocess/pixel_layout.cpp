@@ -1,11 +1,10 @@
 #include "imagelib/postprocess/pixel_layout.h"
 
-#include <iterator>
+#include "imagelib/codec/colorid.h"
 
 namespace postprocess {
 namespace {
 
-constexpr uint32_t kStandardBits = 0x3000;
 constexpr Standard kStandards[4] = {kStudio601, kFull601, kStudio709, kFull709};
 
 // YUV in one plane: the places of Y, Cb and Cr in a group.
@@ -16,12 +15,12 @@ struct PackedYuv {
     uint8_t groupBytes, groupPixels;
 };
 constexpr PackedYuv kPackedYuv[] = {
-    {0x50000010, 513, {0, 1, 3}, 2, 4, 2},          {0x50000110, 529, {2, 1, 3}, 0, 4, 2},
-    {0x50000210, 512, {0, 3, 1}, 2, 4, 2},          {0x50000310, 528, {2, 3, 1}, 0, 4, 2},
-    {0x50000410, 514, {1, 0, 2}, 3, 4, 2},          {0x50000510, 530, {3, 0, 2}, 1, 4, 2},
-    {0x50000610, 515, {1, 2, 0}, 3, 4, 2},          {0x50000710, 531, {3, 2, 0}, 1, 4, 2},
-    {0x50000000, 576, {0, 1, 2}, 0, 3, 1},          {0x50000200, 577, {0, 2, 1}, 0, 3, 1},
-    {0x50000400, 578, {2, 0, 1}, 0, 3, 1},          {0x50000600, 579, {2, 1, 0}, 0, 3, 1},
+    {kColorYuv422Code0, 513, {0, 1, 3}, 2, 4, 2},   {kColorYuv422Code1, 529, {2, 1, 3}, 0, 4, 2},
+    {kColorYuv422Code2, 512, {0, 3, 1}, 2, 4, 2},   {kColorYuv422Code3, 528, {2, 3, 1}, 0, 4, 2},
+    {kColorYuv422Code4, 514, {1, 0, 2}, 3, 4, 2},   {kColorYuv422Code5, 530, {3, 0, 2}, 1, 4, 2},
+    {kColorYuv422Code6, 515, {1, 2, 0}, 3, 4, 2},   {kColorYuv422Code7, 531, {3, 2, 0}, 1, 4, 2},
+    {kColorYuv444Code0, 576, {0, 1, 2}, 0, 3, 1},   {kColorYuv444Code2, 577, {0, 2, 1}, 0, 3, 1},
+    {kColorYuv444Code4, 578, {2, 0, 1}, 0, 3, 1},   {kColorYuv444Code6, 579, {2, 1, 0}, 0, 3, 1},
     {kLayoutYyuv, kLayoutYyuv, {0, 2, 3}, 1, 4, 2}, {0x70000009, 0x70000009, {0, 1, 2}, 0, 4, 1},
 };
 
@@ -57,8 +56,8 @@ bool describeRgb(uint32_t colorId, PixelLayout& layout) {
     setSampling(layout, 1, 1);
 
     // An id with alpha keeps it below the colours, but for the two that whole pictures use.
-    const bool alphaAbove = colorId == 0x37001777 || colorId == 0x37000777;
-    int at = colorId >> 28 == 3 && !alphaAbove ? bits - red - green - blue : 0;
+    const bool alphaAbove = colorId == kColorRgba32 || colorId == kColorBgra32;
+    int at = colorFamily(colorId) == kFamilyRgbAlpha && !alphaAbove ? bits - red - green - blue : 0;
     const int size[3] = {red, green, blue};
     const bool redLowest = colorId & 0x1000;
     for (int i = 0; i < 3; ++i) {
@@ -74,13 +73,13 @@ bool describeRgb(uint32_t colorId, PixelLayout& layout) {
 
 bool describePalette(uint32_t colorId, PixelLayout& layout) {
     switch (colorId) {
-        case 0x41000000:
+        case kColorIndex1:
             layout.bits = 1;
             break;
-        case 0x43000000:
+        case kColorIndex4:
             layout.bits = 4;
             break;
-        case 0x44000000:
+        case kColorIndex8:
             layout.bits = 8;
             break;
         default:
@@ -128,7 +127,7 @@ bool describePlanarYuv(uint32_t colorId, PixelLayout& layout) {
         default:
             break;
     }
-    if ((colorId & ~0x2ffu) != 0x50000800) return false;
+    if ((colorId & ~0x2ffu) != kColorYuvPlanar11) return false;
 
     const bool crFirst = colorId & 0x200;
     const int chromaX = static_cast<int>(colorId >> 4 & 15) + 1, chromaY = static_cast<int>(colorId & 15) + 1;
@@ -144,11 +143,12 @@ bool describePixels(uint32_t colorId, PixelLayout& layout) {
     layout = {};
     layout.alphaAt = -1;
     layout.standard = kStudio601;
-    const uint32_t family = colorId >> 28, size = colorId >> 24 & 15;
-    if (family == 1 || family == 3) return size >= 5 && size <= 7 && describeRgb(colorId, layout);
-    if (family == 4) return describePalette(colorId, layout);
+    const uint32_t family = colorFamily(colorId), size = colorId >> 24 & 15;
+    if (family == kFamilyRgb || family == kFamilyRgbAlpha)
+        return size >= 5 && size <= 7 && describeRgb(colorId, layout);
+    if (family == kFamilyPalette) return describePalette(colorId, layout);
 
-    layout.standard = kStandards[(colorId & kStandardBits) >> 12];
+    layout.standard = kStandards[(colorId & kYuvRangeMask) >> 12];
     if (colorId >> 24 == 0x64) {
         layout.code = kLayoutGrey;
         layout.family = Family::Grey;
@@ -158,7 +158,7 @@ bool describePixels(uint32_t colorId, PixelLayout& layout) {
         setSampling(layout, 1, 1);
         return true;
     }
-    const uint32_t arrangement = colorId & ~kStandardBits;
+    const uint32_t arrangement = colorId & ~kYuvRangeMask;
     return describePackedYuv(arrangement, layout) || describePlanarYuv(arrangement, layout);
 }
 

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "imagelib/codec/colorid.h"
 #include "imagelib/postprocess/pixel_layout.h"
 #include "imagelib/postprocess/portable/pixels.h"
 
@@ -13,8 +14,8 @@ namespace {
 struct Layouts {
     PixelLayout rgb24, rgb32;
     Layouts() {
-        describePixels(0x16001777, rgb24);
-        describePixels(0x37001777, rgb32);
+        describePixels(kColorRgb24, rgb24);
+        describePixels(kColorRgba32, rgb32);
     }
 };
 const Layouts& layouts() {

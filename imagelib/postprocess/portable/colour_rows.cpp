@@ -50,18 +50,20 @@ ZEL_WIDE void chromaWords(const uint8_t* __restrict cb, const uint8_t* __restric
     }
 }
 
-uint8_t clampSum(uint32_t sum) { return static_cast<uint8_t>(std::clamp(static_cast<int>(sum >> 20) - 512, 0, 255)); }
+uint8_t clampSum(uint32_t sum, int bias) {
+    return static_cast<uint8_t>(std::clamp(static_cast<int>(sum >> 20) - bias, 0, 255));
+}
 
 ZEL_WIDE void addLuma(uint8_t* __restrict to, const uint8_t* __restrict luma, const uint32_t* __restrict chroma,
-                      int count, uint32_t gain) {
-    for (int i = 0; i < count; ++i) to[i] = clampSum(luma[i] * gain + chroma[i]);
+                      int count, uint32_t gain, int bias) {
+    for (int i = 0; i < count; ++i) to[i] = clampSum(luma[i] * gain + chroma[i], bias);
 }
 
 ZEL_WIDE void addLumaPairs(uint8_t* __restrict to, const uint8_t* __restrict luma, const uint32_t* __restrict chroma,
-                           int pairs, uint32_t gain) {
+                           int pairs, uint32_t gain, int bias) {
     for (int i = 0; i < pairs; ++i) {
-        to[2 * i] = clampSum(luma[2 * i] * gain + chroma[i]);
-        to[2 * i + 1] = clampSum(luma[2 * i + 1] * gain + chroma[i]);
+        to[2 * i] = clampSum(luma[2 * i] * gain + chroma[i], bias);
+        to[2 * i + 1] = clampSum(luma[2 * i + 1] * gain + chroma[i], bias);
     }
 }
 
@@ -73,11 +75,12 @@ ZEL_WIDE void chromaOffsets(const uint8_t* __restrict cb, const uint8_t* __restr
     const int32_t gainRed = tables.gainRed, gainBlue = tables.gainBlue;
     const int32_t gainCb = tables.gainGreenCb, gainCr = tables.gainGreenCr;
     const int32_t offsetRed = tables.offsetRed, offsetGreen = tables.offsetGreen, offsetBlue = tables.offsetBlue;
+    const int biasRed = tables.bias[0], biasGreen = tables.bias[1], biasBlue = tables.bias[2];
     for (int i = 0; i < count; ++i) {
         const int32_t sum = (cb[i] * gainCb >> 12) + ((cr[i] * gainCr + offsetGreen) >> 12);
-        red[i] = static_cast<int16_t>(((cr[i] * gainRed + offsetRed) >> 16) - 512);
-        green[i] = static_cast<int16_t>((sum >> 4) - 512);
-        blue[i] = static_cast<int16_t>(((cb[i] * gainBlue + offsetBlue) >> 16) - 512);
+        red[i] = static_cast<int16_t>(((cr[i] * gainRed + offsetRed) >> 16) - biasRed);
+        green[i] = static_cast<int16_t>((sum >> 4) - biasGreen);
+        blue[i] = static_cast<int16_t>(((cb[i] * gainBlue + offsetBlue) >> 16) - biasBlue);
     }
 }
 
@@ -118,8 +121,8 @@ void yuvToRgbByWords(uint8_t* const component[3], const uint8_t* luma, int count
     chromaWords(component[1], component[2], paired ? (count + 1) / 2 : count, tables, chroma[0], chroma[1], chroma[2]);
     const uint32_t gain = static_cast<uint32_t>(tables.gainY) << 4;
     for (int c = 0; c < 3; ++c) {
-        if (paired) addLumaPairs(component[c], luma, chroma[c], pairs, gain);
-        addLuma(component[c] + 2 * pairs, luma + 2 * pairs, chroma[c] + pairs, count - 2 * pairs, gain);
+        if (paired) addLumaPairs(component[c], luma, chroma[c], pairs, gain, tables.bias[c]);
+        addLuma(component[c] + 2 * pairs, luma + 2 * pairs, chroma[c] + pairs, count - 2 * pairs, gain, tables.bias[c]);
     }
 }
 

@@ -13,13 +13,13 @@ namespace postprocess::portable {
 namespace {
 
 // Every combination of Cb and Cr with a changing luma: the loops for wide registers against the table for each pixel.
-TEST(ColourRows, ComputeWhatTheTablesSay) {
+void compareWithTables(uint32_t destinationId) {
     int computed = 0;
     for (const uint32_t id : {0x50000811u, 0x50001811u, 0x50002811u, 0x50003811u})
         for (const Adjustment adjustment :
              {Adjustment{0, 0, 0}, {-128, 0, 0}, {90, 0, 40}, {0, 33, 0}, {0, -128, -128}, {9, 64, 128}}) {
             PixelLayout source, destination;
-            ASSERT_TRUE(describePixels(id, source) && describePixels(0x16001777, destination));
+            ASSERT_TRUE(describePixels(id, source) && describePixels(destinationId, destination));
             RgbTables tables = {}, slow;
             makeRgbTables(source, destination, adjustment, tables);
             slow = tables;
@@ -38,12 +38,19 @@ TEST(ColourRows, ComputeWhatTheTablesSay) {
                     fast.pairedChroma = plain.pairedChroma = paired;
                     yuvToRgb(fast, count, tables);
                     yuvToRgb(plain, count, slow);
-                    for (int c = 0; c < 3; ++c)
-                        ASSERT_EQ(std::memcmp(fast.component[c], plain.component[c], count), 0)
-                            << std::hex << id << std::dec << " contrast " << adjustment.contrast << " start " << start;
+                    uint8_t fastPixels[kRun * 4], plainPixels[kRun * 4];
+                    packPixels(fastPixels, fast, count, destination);
+                    packPixels(plainPixels, plain, count, destination);
+                    ASSERT_EQ(std::memcmp(fastPixels, plainPixels, count * destination.step[0]), 0)
+                        << std::hex << id << std::dec << " contrast " << adjustment.contrast << " start " << start;
                 }
         }
     EXPECT_GE(computed, 12);
+}
+TEST(ColourRows, ComputeWhatTheTablesSay) {
+    compareWithTables(0x16001777);
+    compareWithTables(0x15000454);
+    compareWithTables(0x15001444);
 }
 
 TEST(Pixels, ComeBackFromEveryLayout) {
