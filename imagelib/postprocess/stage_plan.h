@@ -117,9 +117,9 @@ struct RgbTables {
     uint8_t clipShift[3];
     uint8_t clipBits[3];
     // What the words are made of, for loops that compute them. The word of i is F(offset + i * gain) with F(a) =
-    // (a >> 12) & 0xFFFF in the upper half for red and blue, in the lower for green; y[i] is i * gainY << 4. The bits of
-    // a sum from 20 on, less the component's bias, are its value before it is clamped to 0 to 255.
-    // Holds only when `computable`: no sum had to be saturated.
+    // (a >> 12) & 0xFFFF in the upper half for red and blue, in the lower for green; y[i] is i * gainY << 4. The bits
+    // of a sum from 20 on, less the component's bias, are its value before it is clamped to 0 to 255. Holds only when
+    // `computable`: no sum had to be saturated.
     bool computable;
     int16_t bias[3];
     int32_t gainY, gainRed, gainBlue, gainGreenCb, gainGreenCr;
