@@ -72,7 +72,8 @@ TEST(Pixels, ComeBackFromEveryLayout) {
             std::memcpy(&pixel, memory[0] + i * layout.step[0], layout.step[0]);
             for (int c = 0; c < 3; ++c) {
                 const BitField field = layout.field[c];
-                EXPECT_EQ(pixel >> field.position & ((1u << field.size) - 1), line.component[c][i] >> (8 - field.size));
+                const uint32_t kept = line.component[c][i] >> (8 - field.size);
+                EXPECT_EQ(pixel >> field.position & ((1u << field.size) - 1), kept);
                 EXPECT_EQ(back.component[c][i], line.component[c][i] >> (8 - field.size) << (8 - field.size));
             }
         }
