@@ -114,7 +114,7 @@ TEST(PngDecoder, NativeLinesAreTheFilesOwnSamples) {
         for (const bool interlaced : {false, true}) {
             const Bytes file = writePng({.kind = kind, .width = 45, .height = 9, .interlaced = interlaced});
             PngComponent component(file);
-            EXPECT_EQ(component.get(kPropSourceColor), bits == 16   ? kOldGrayAlpha16
+            EXPECT_EQ(component.get(kPropSourceColor), bits == 16  ? kOldGrayAlpha16
                                                        : bits == 8 ? kOldIndex8
                                                        : bits == 4 ? kOldIndex4
                                                        : bits == 2 ? kOldIndex2
@@ -227,7 +227,8 @@ Outcome readLines(const Bytes& file, const Bytes& expected, int32_t rowBytes) {
 TEST(PngDecoder, LinesBeforeTheDamageAreDelivered) {
     constexpr int kHeight = 40, kRowBytes = 50 * 4;
     // Stored without compression, the place of every row is known.
-    const Bytes whole = writePng({.kind = {6, 8}, .width = 50, .height = kHeight, .filters = PNG_FILTER_UP, .level = 0});
+    const Bytes whole =
+        writePng({.kind = {6, 8}, .width = 50, .height = kHeight, .filters = PNG_FILTER_UP, .level = 0});
     const Bytes expected = readWithLibpng(whole);
     const Bytes data = imageDataOf(whole);
     const size_t begin = whole.size() - 12 - 4 - data.size();  // IEND and the checksum stand behind the data
@@ -279,11 +280,12 @@ TEST(PngDecoder, LinesBeforeTheDamageAreDelivered) {
 TEST(PngDecoder, ACompletePictureNeedsNothingBehindIt) {
     const Bytes whole = writePng({.kind = {2, 8}, .width = 7, .height = 7, .interlaced = true});
     const Bytes expected = readWithLibpng(whole);
-    Bytes data = imageDataOf(whole);
-    data.insert(data.end(), 50, 0x11);
-    EXPECT_EQ(PngComponent(withImageData(whole, data, 20)).decode(kOldBgra32, 4), expected) << "spare bytes";
-    data.resize(data.size() - 50 - 4);
-    EXPECT_EQ(PngComponent(withImageData(whole, data)).decode(kOldBgra32, 4), expected) << "no checksum";
+    const Bytes data = imageDataOf(whole);
+    const Bytes unchecked(data.begin(), data.end() - 4);
+    EXPECT_EQ(PngComponent(withImageData(whole, unchecked)).decode(kOldBgra32, 4), expected);
+    Bytes spare = data;
+    spare.insert(spare.end(), 50, 0x11);
+    EXPECT_EQ(PngComponent(withImageData(whole, spare, 20)).decode(kOldBgra32, 4), expected);
 }
 
 // Every order of pixels, half size or full, into rows that end where the memory ends.
@@ -309,7 +311,7 @@ TEST(PngDecoder, DamagedFilesDoNoHarm) {
         __tag_size size = component.get<__tag_size>(kPropImageSize);
         if (file.back() % 2) component.set(kPropOutputSize, __tag_size{size.cx / 2, size.cy / 2});
         size = component.get<__tag_size>(kPropOutputSize);
-        if (size.cx > 100000) return;
+        if (size.cx > 1 << 24) return;
         GuardedBlock row(static_cast<size_t>(size.cx) * kPixelBytes[order]);
         // Damaged heights reach the billions, and a few bytes unpack to many rows.
         for (int32_t line = 0; line < 2000; ++line) {
