@@ -6,8 +6,6 @@
 namespace png {
 namespace {
 
-enum Filter { kNone, kSub, kUp, kAverage, kPaeth };
-
 uint8_t paeth(int left, int above, int corner) {
     const int guess = left + above - corner;
     const int toLeft = std::abs(guess - left), toAbove = std::abs(guess - above), toCorner = std::abs(guess - corner);
@@ -15,7 +13,7 @@ uint8_t paeth(int left, int above, int corner) {
     return static_cast<uint8_t>(toAbove <= toCorner ? above : corner);
 }
 
-// `predict` takes the pixel to the left, the one above, and the one between them.
+// `predict` takes the sample to the left, the one above, and the one between them.
 template <class Predict>
 void undo(uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t bytes, size_t pixelBytes,
           const Predict& predict) {
@@ -31,18 +29,13 @@ void undo(uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t
 void Zm_Png_Filter_Row(unsigned filter, uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t bytes,
                        size_t pixelBytes) {
     switch (filter) {
-        case kSub:
-            return undo(row, filtered, previous, bytes, pixelBytes, [](int left, int, int) { return left; });
-        case kUp:
-            for (size_t i = 0; i < bytes; ++i) row[i] = static_cast<uint8_t>(filtered[i] + previous[i]);
-            return;
+        case kSub: return undo(row, filtered, previous, bytes, pixelBytes, [](int left, int, int) { return left; });
+        case kUp: return undo(row, filtered, previous, bytes, pixelBytes, [](int, int above, int) { return above; });
         case kAverage:
             return undo(row, filtered, previous, bytes, pixelBytes,
                         [](int left, int above, int) { return (left + above) / 2; });
-        case kPaeth:
-            return undo(row, filtered, previous, bytes, pixelBytes, paeth);
-        default:
-            if (row != filtered) std::memcpy(row, filtered, bytes);
+        case kPaeth: return undo(row, filtered, previous, bytes, pixelBytes, paeth);
+        default: std::memcpy(row, filtered, bytes);
     }
 }
 

@@ -11,7 +11,7 @@ namespace png {
 namespace {
 
 // Vector code works on whole words at the end of a row.
-constexpr size_t kRowSlack = 32;
+constexpr size_t kRowSlack = kVectorSlack;
 
 const Pass& currentPass(const Decoder& decoder) {
     return decoder.header.interlaced ? kPasses[decoder.pass] : kWholePicture;
@@ -100,7 +100,7 @@ uint32_t Zm_Png_Read_Row(Decoder& decoder, uint8_t* to) {
         uint8_t* const previous = decoder.lines[0].get();
         uint8_t* const samples = decoder.lines[1].get();
         if (decoder.line == currentPass(decoder).row) std::memset(previous, 0, bytes);
-        Zm_Png_Filter_Row(filtered[0], samples, filtered + 1, previous, bytes, std::max(1, header.pixelBits / 8));
+        filterRowFast(filtered[0], samples, filtered + 1, previous, bytes, std::max(1, header.pixelBits / 8));
         std::swap(decoder.lines[0], decoder.lines[1]);
 
         decoder.row = {samples, width, bytes, header.colorType, header.bitDepth, header.channels, header.pixelBits};
