@@ -6,85 +6,115 @@ namespace jpeg {
 
 namespace {
 
-inline uint32_t next16(const Bits& bits) { return static_cast<uint32_t>(bits.next >> 48); }
+enum class Keep { kAll, kSome, kNone };
 
-// Whether all bits read so far were there. What the others decode to is not kept.
-template <bool kWatchEnd>
-inline bool within(const Bits& bits, const EntropyData& data) {
-    return !kWatchEnd || bits.at(data) <= data.end();
-}
+// Reads one block. Most lie whole in the buffer; only the others watch where the data ends. Bits behind the end decode
+// to anything, and what they gave is not kept.
+template <bool kWatchEnd, Keep kKeep>
+class BlockReader {
+public:
+    BlockReader(EntropyData& data, const BlockCoding& coding, int16_t* block, int keep)
+        : m_data(data), m_bits(data), m_ac(*coding.ac), m_block(block), m_keep(keep) {}
 
-// A pattern without a code counts as symbol 0 and takes no bits; but whether it has none shows only in 16 bits.
-template <bool kWatchEnd>
-inline Symbol readSymbol(Bits& bits, const EntropyData& data, const HuffmanTable& table) {
-    const Symbol symbol = findSymbol(table, next16(bits));
-    bits.drop(kWatchEnd && !symbol.length && bits.at(data) + 16 > data.end() ? 16 : symbol.length);
-    return symbol;
-}
+    int32_t readDifference(const HuffmanTable& table) {
+        const uint32_t entry = table.coefficients[m_bits.next >> (64 - kLookupBits)];
+        if (entry >> 9 == 0) return readValue(entry & 31, entry >> 5 & 15);
+        const uint32_t size = readSymbol(table);
+        return readValue(size, size);
+    }
+    void readCoefficients() {
+        do {
+            if (kKeep != Keep::kAll && !kWatchEnd && static_cast<int>(m_index) > m_keep) return skipCoefficients();
+            m_bits.fill();
+        } while (readCoefficient() && readCoefficient());
+    }
+    bool within() const { return !kWatchEnd || m_bits.at(m_data) <= m_data.end(); }
+    // Leaves the data at the next block.
+    int finish() {
+        if (within())
+            m_data.moveTo(m_bits.at(m_data));
+        else
+            m_data.stop();
+        return m_last;
+    }
 
-template <bool kWatchEnd>
-inline int32_t readDifference(Bits& bits, const EntropyData& data, const HuffmanTable& table) {
-    const uint32_t entry = table.coefficients[bits.next >> (64 - kLookupBits)];
-    if (entry >> 9 == 0) {
-        const uint32_t length = entry & 31, size = entry >> 5 & 15;
-        const int32_t value = extend(bits.next << (length - size), size);
-        bits.drop(length);
+private:
+    // Several at once, except where the block may end without saying so.
+    void skipCoefficients() {
+        do m_bits.fill();
+        while (skipSome() && skipSome());
+    }
+    [[gnu::always_inline]] bool skipSome() {
+        const uint32_t entry = m_ac.skips[m_bits.next >> (64 - kSkipBits)];
+        const uint32_t passed = entry >> 5 & 63;
+        if (!entry || m_index + passed > 63) [[unlikely]]
+            return readCoefficient();
+        m_bits.drop(entry & 31);
+        m_index += passed;
+        return !(entry >> 15);
+    }
+    // False at the end of the block. Two of these take 50 bits at most, long codes aside.
+    [[gnu::always_inline]] bool readCoefficient() {
+        const uint32_t entry = m_ac.coefficients[m_bits.next >> (64 - kLookupBits)];
+        const uint32_t run = entry >> 9;
+        uint32_t length = entry & 31, size = entry >> 5 & 15;
+        if (run < HuffmanTable::kOther) [[likely]] {
+            m_index += run;
+        } else if (run == HuffmanTable::kEndOfBlock) {
+            m_bits.drop(length);
+            return false;
+        } else {
+            m_bits.fill();
+            const uint32_t symbol = readSymbol(m_ac);
+            if (symbol == 0) return false;
+            length = size = symbol & 15;
+            if (size == 0) {
+                m_index += 16;
+                return m_index < 64;
+            }
+            m_index += symbol >> 4;
+        }
+        const int32_t value = readValue(length, size);
+        if (!within()) return false;
+        if (kKeep == Keep::kAll || (kKeep == Keep::kSome && static_cast<int>(m_index) <= m_keep)) {
+            m_last = static_cast<int>(m_index);
+            m_block[kNaturalOrder[m_index]] = static_cast<int16_t>(value);
+        }
+        return ++m_index < 64;
+    }
+    // `length` bits, of which the last `size` are the value.
+    int32_t readValue(uint32_t length, uint32_t size) {
+        const int32_t value = extend(m_bits.next << (length - size), size);
+        m_bits.drop(length);
         return value;
     }
-    const uint32_t size = readSymbol<kWatchEnd>(bits, data, table).value;
-    const int32_t value = extend(bits.next, size);
-    bits.drop(size);
-    return value;
-}
+    // A pattern without a code counts as symbol 0 and takes no bits; but whether it has none shows only in 16 bits.
+    uint32_t readSymbol(const HuffmanTable& table) {
+        const Symbol symbol = findSymbol(table, static_cast<uint32_t>(m_bits.next >> 48));
+        const bool cutOff = kWatchEnd && !symbol.length && m_bits.at(m_data) + 16 > m_data.end();
+        m_bits.drop(cutOff ? 16 : symbol.length);
+        return symbol.value;
+    }
 
-enum class Keep { kAll, kSome, kNone };
+    EntropyData& m_data;
+    Bits m_bits;
+    const HuffmanTable& m_ac;
+    int16_t* m_block;
+    int m_keep;
+    int m_last = 0;
+    uint32_t m_index = 1;  // in zig-zag order
+};
 
 template <bool kWatchEnd, Keep kKeep>
 int readBlockFrom(EntropyData& data, BlockCoding& coding, int16_t* block, int keep) {
-    Bits bits(data);
-    const int32_t difference = readDifference<kWatchEnd>(bits, data, *coding.dc);
-    if (!within<kWatchEnd>(bits, data)) {
-        data.stop();
-        return 0;
+    BlockReader<kWatchEnd, kKeep> reader(data, coding, block, keep);
+    const int32_t difference = reader.readDifference(*coding.dc);
+    if (reader.within()) {
+        coding.predictor = static_cast<int16_t>(coding.predictor + difference);
+        if (kKeep != Keep::kNone) block[0] = coding.predictor;
+        reader.readCoefficients();
     }
-    coding.predictor = static_cast<int16_t>(coding.predictor + difference);
-    if (kKeep != Keep::kNone) block[0] = coding.predictor;
-
-    const uint16_t* coefficients = coding.ac->coefficients;
-    int last = 0;
-    for (int k = 1; k < 64; ++k) {
-        bits.fill();
-        const uint32_t entry = coefficients[bits.next >> (64 - kLookupBits)];
-        const uint32_t run = entry >> 9;
-        uint32_t length = entry & 31, size = entry >> 5 & 15;
-        if (run < HuffmanTable::kOther) {
-            k += static_cast<int>(run);
-        } else if (run == HuffmanTable::kEndOfBlock) {
-            bits.drop(length);
-            break;
-        } else {
-            const Symbol symbol = readSymbol<kWatchEnd>(bits, data, *coding.ac);
-            if (symbol.value == 0) break;
-            length = size = symbol.value & 15;
-            if (size == 0) {
-                k += 15;
-                continue;
-            }
-            k += symbol.value >> 4;
-        }
-        const int32_t value = extend(bits.next << (length - size), size);
-        bits.drop(length);
-        if (!within<kWatchEnd>(bits, data)) break;
-        if (kKeep == Keep::kAll || (kKeep == Keep::kSome && k <= keep)) {
-            last = k;
-            block[kNaturalOrder[k]] = static_cast<int16_t>(value);
-        }
-    }
-    if (within<kWatchEnd>(bits, data))
-        data.moveTo(bits.at(data));
-    else
-        data.stop();
-    return last;
+    return reader.finish();
 }
 
 template <Keep kKeep>

@@ -334,7 +334,9 @@ const HuffmanTable* HeaderReader::builtTable(int id, bool dc) {
     const HuffmanTable*& built = m_built[dc][id];
     if (built) return built;
     HuffmanTable* table = m_photo.newTable();
-    if (table) buildHuffmanTable(*table, (dc ? m_frame.dc : m_frame.ac)[id], dc);
+    if (!table) return nullptr;
+    buildHuffmanTable(*table, (dc ? m_frame.dc : m_frame.ac)[id], dc);
+    if (!dc && m_photo.scanType != ScanType::kProgressive) addSkips(*table);
     built = table;
     return built;
 }

@@ -43,4 +43,23 @@ void buildHuffmanTable(HuffmanTable& table, const HuffmanSpec& spec, bool dc) {
     }
 }
 
+void addSkips(HuffmanTable& table) {
+    for (uint32_t bits = 0; bits < 1u << kSkipBits; ++bits) {
+        uint32_t used = 0, passed = 0, end = 0;
+        while (!end) {
+            const uint32_t rest = bits << used & ((1u << kSkipBits) - 1);
+            const uint32_t entry = table.coefficients[rest >> (kSkipBits - kLookupBits)];
+            const uint32_t run = entry >> 9, length = entry & 31;
+            // A code can look whole only because zeros were moved in behind it.
+            if (run == HuffmanTable::kOther || used + length > kSkipBits) break;
+            used += length;
+            if (run == HuffmanTable::kEndOfBlock)
+                end = 1;
+            else
+                passed += run + 1;
+        }
+        table.skips[bits] = static_cast<uint16_t>(passed < 64 ? end << 15 | passed << 5 | used : 0);
+    }
+}
+
 }  // namespace jpeg

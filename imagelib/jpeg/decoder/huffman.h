@@ -7,6 +7,7 @@ namespace jpeg {
 
 // Codes of up to kLookupBits are found with one look.
 inline constexpr int kLookupBits = 10;
+inline constexpr int kSkipBits = 12;
 
 struct HuffmanTable {
     // What the next kLookupBits bits begin with, laid out for coefficients: bits 0-4 the length of the code and of the
@@ -19,6 +20,11 @@ struct HuffmanTable {
     // The same for the bare symbol: bits 0-7 the length of the code, 8-15 the symbol. 0: a longer code, or none.
     uint16_t symbols[1 << kLookupBits];
 
+    // For those who want no coefficients: how far one gets within the next kSkipBits bits. Bits 0-4 the bits used, 5-10
+    // the coefficients passed, 15 set at the end of the block. 0: not even one fits. Only AC tables of sequential scans
+    // have it.
+    uint16_t skips[1 << kSkipBits];
+
     // Codes of each length, at the top of 16 bits, end below this.
     uint32_t endOfLength[17];
     int32_t firstSymbol[17];  // plus the code: its place in `ordered`
@@ -29,6 +35,7 @@ struct HuffmanTable {
 JpgResult checkHuffmanSpec(const HuffmanSpec& spec, bool dc);
 // Of a checked one.
 void buildHuffmanTable(HuffmanTable& table, const HuffmanSpec& spec, bool dc);
+void addSkips(HuffmanTable& table);
 
 struct Symbol {
     uint8_t length;  // 0: no code begins like this, which counts as symbol 0

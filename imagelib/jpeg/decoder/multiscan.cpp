@@ -19,6 +19,7 @@ public:
         : m_frame(decoder.frame()),
           m_scan(scan),
           m_coefficients(decoder.coefficients.get()),
+          m_detail(decoder.detail.get()),
           m_read(decoder.photo.scanType == ScanType::kProgressive ? progressiveReader(scan) : nullptr) {}
 
     void read() {
@@ -36,9 +37,8 @@ private:
             m_scan.countRestart();
             for (int i = 0; i < m_scan.componentCount; ++i) {
                 ScanComponent& component = m_scan.components[i];
-                int16_t* block = blockOf(column, m_frame.components[component.index].firstBlock);
-                for (int k = 0; k < component.across * component.down; ++k, block += 64)
-                    readBlockInto(component, block);
+                const int32_t first = column * m_frame.mcuBlocks + m_frame.components[component.index].firstBlock;
+                for (int k = 0; k < component.across * component.down; ++k) readBlockInto(component, first + k);
             }
         }
     }
@@ -51,23 +51,24 @@ private:
             int64_t mcu = static_cast<int64_t>(row) * m_scan.mcusPerRow;
             for (int32_t x = 0; x < m_scan.mcusPerRow && mcu < m_scan.mcuLimit; ++x, ++mcu) {
                 m_scan.countRestart();
-                int16_t* block = blockOf(x / inFrame.h, inFrame.firstBlock + y * inFrame.h + x % inFrame.h);
+                const int32_t block =
+                    x / inFrame.h * m_frame.mcuBlocks + inFrame.firstBlock + y * inFrame.h + x % inFrame.h;
                 if (!readBlockInto(component, block)) m_scan.mcuLimit = mcu + 1;
             }
         }
     }
-    int16_t* blockOf(int32_t mcu, int block) const {
-        return m_coefficients + (static_cast<ptrdiff_t>(mcu) * m_frame.mcuBlocks + block) * 64;
-    }
-    bool readBlockInto(ScanComponent& component, int16_t* block) {
-        if (m_read) return m_read(m_scan, component.coding, block);
-        readBlock(m_scan.data, component.coding, block, 63);
+    // Blocks are counted along the whole row.
+    bool readBlockInto(ScanComponent& component, int32_t block) {
+        int16_t* coefficients = m_coefficients + static_cast<ptrdiff_t>(block) * 64;
+        if (m_read) return m_read(m_scan, component.coding, {coefficients, m_detail[block]});
+        m_detail[block] = readBlock(m_scan.data, component.coding, coefficients, 63) > 0;
         return true;
     }
 
     const Frame& m_frame;
     Scan& m_scan;
     int16_t* m_coefficients;
+    uint64_t* m_detail;
     ProgressiveReader m_read;
 };
 
@@ -88,6 +89,7 @@ void readRow(JpgDecoder& decoder, int32_t row) {
         if (contributes(*scan)) from = std::min(from, std::max(scan->row, scan->knownRows - 1));
     for (; from <= row; ++from) {
         std::memset(decoder.coefficients.get(), 0, decoder.coefficients.size() * sizeof(int16_t));
+        std::memset(decoder.detail.get(), 0, decoder.detail.size() * sizeof(uint64_t));
         for (Scan* scan = decoder.photo.scans; scan; scan = scan->next) {
             if (!contributes(*scan)) continue;
             goToRow(*scan, from);
@@ -103,11 +105,11 @@ void writeSamples(const JpgDecoder& decoder, int32_t column, int32_t count, int3
         BlockOutput output(decoder, i);
         output.startAt(column, decoder.row - y);
         for (int32_t mcu = column; mcu < column + count; ++mcu) {
-            int16_t* block = decoder.coefficients.get() +
-                             (static_cast<ptrdiff_t>(mcu) * frame.mcuBlocks + frame.components[i].firstBlock) * 64;
+            ptrdiff_t block = static_cast<ptrdiff_t>(mcu) * frame.mcuBlocks + frame.components[i].firstBlock;
             for (int v = 0; v < output.down(); ++v)
-                for (int h = 0; h < output.across(); ++h, block += 64)
-                    output.write(mcu * output.across() + h, decoder.row * output.down() + v, block, 63);
+                for (int h = 0; h < output.across(); ++h, ++block)
+                    output.write(mcu * output.across() + h, decoder.row * output.down() + v,
+                                 decoder.coefficients.get() + block * 64, decoder.detail[block] ? 63 : 0);
         }
     }
     if (frame.componentCount != 2) return;
@@ -130,6 +132,7 @@ bool prepareScans(JpgDecoder& decoder) {
     const Frame& frame = decoder.frame();
     const auto blocks = static_cast<size_t>(frame.mcusPerRow) * static_cast<size_t>(frame.mcuBlocks);
     if (!decoder.coefficients.allocate(decoder.memory, blocks * 64)) return false;
+    if (!decoder.detail.allocate(decoder.memory, blocks)) return false;
     for (Scan* scan = decoder.photo.scans; scan; scan = scan->next) {
         if (!scan->data.open(decoder.memory, decoder.stream, kScanBuffer)) return false;
         if (!scan->places.allocate(decoder.memory, static_cast<size_t>(frame.mcuRows))) return false;

@@ -1,5 +1,8 @@
 #include "imagelib/jpeg/decoder/progressive.h"
 
+#include <algorithm>
+#include <bit>
+
 #include "imagelib/jpeg/tables.h"
 
 namespace jpeg {
@@ -47,24 +50,25 @@ private:
 };
 
 template <bool kWatchEnd>
-bool firstDc(Scan& scan, BlockCoding& coding, int16_t* block) {
+bool firstDc(Scan& scan, BlockCoding& coding, GrowingBlock block) {
     BlockBits<kWatchEnd> bits(scan.data);
     const uint8_t size = bits.symbol(*coding.dc);
     const int32_t difference = extend(bits.next(), size);
     bits.drop(size);
     if (bits.within()) {
         coding.predictor = static_cast<int16_t>(coding.predictor + difference);
-        block[0] = static_cast<int16_t>(static_cast<uint32_t>(coding.predictor) << scan.approximationLow);
+        block.coefficients[0] = static_cast<int16_t>(static_cast<uint32_t>(coding.predictor) << scan.approximationLow);
     }
     bits.finish();
     return true;
 }
 
 template <bool kWatchEnd>
-bool refineDc(Scan& scan, BlockCoding&, int16_t* block) {
+bool refineDc(Scan& scan, BlockCoding&, GrowingBlock block) {
     BlockBits<kWatchEnd> bits(scan.data);
     const uint32_t bit = bits.bit();
-    if (bits.within()) block[0] = static_cast<int16_t>(block[0] | bit << scan.approximationLow);
+    if (bits.within())
+        block.coefficients[0] = static_cast<int16_t>(block.coefficients[0] | bit << scan.approximationLow);
     bits.finish();
     return true;
 }
@@ -76,7 +80,7 @@ uint32_t readEndOfBandRun(BlockBits<kWatchEnd>& bits, uint32_t length) {
 }
 
 template <bool kWatchEnd>
-bool firstAc(Scan& scan, BlockCoding& coding, int16_t* block) {
+bool firstAc(Scan& scan, BlockCoding& coding, GrowingBlock block) {
     if (scan.endOfBandRun > 0) {
         --scan.endOfBandRun;
         return true;
@@ -104,53 +108,69 @@ bool firstAc(Scan& scan, BlockCoding& coding, int16_t* block) {
         const int32_t value = extend(bits.next() << (length - size), size);
         bits.drop(length);
         if (!bits.within()) break;
-        block[kNaturalOrder[k]] = static_cast<int16_t>(static_cast<uint32_t>(value) << scan.approximationLow);
+        block.coefficients[kNaturalOrder[k]] =
+            static_cast<int16_t>(static_cast<uint32_t>(value) << scan.approximationLow);
+        block.detail |= uint64_t{1} << std::min(k, 63);
     }
     bits.finish();
     return true;
 }
 
-// Coefficients that are not zero yet get one more bit each.
+// The zig-zag indices from `first` on.
+constexpr uint64_t from(int first) { return first < 64 ? ~uint64_t{0} << first : 0; }
+
+// One more bit for each of these coefficients. About half of the bits are set, in no order: no branch depends on them.
 template <bool kWatchEnd>
-inline void correct(BlockBits<kWatchEnd>& bits, int16_t& coefficient, int32_t one) {
-    if (bits.count() < 32) bits.fill();
-    if (!bits.bit() || !bits.within() || (coefficient & one)) return;
-    coefficient = static_cast<int16_t>(coefficient > 0 ? coefficient + one : coefficient - one);
+void correct(BlockBits<kWatchEnd>& bits, GrowingBlock block, uint64_t which, int low) {
+    while (which) {
+        bits.fill();
+        const int count = std::min(std::popcount(which), 32);
+        uint64_t corrections = bits.next();
+        bits.drop(static_cast<uint32_t>(count));
+        if (!bits.within()) return;
+        for (int i = 0; i < count; ++i, which &= which - 1, corrections <<= 1) {
+            int16_t& coefficient = block.coefficients[kNaturalOrder[std::countr_zero(which)]];
+            const int32_t step = static_cast<int32_t>(corrections >> 63 & ~(coefficient >> low)) & 1;
+            coefficient = static_cast<int16_t>(coefficient + ((coefficient >> 15 | 1) * step << low));
+        }
+    }
 }
 
 template <bool kWatchEnd>
-bool refineAc(Scan& scan, BlockCoding& coding, int16_t* block) {
+bool refineAc(Scan& scan, BlockCoding& coding, GrowingBlock block) {
     BlockBits<kWatchEnd> bits(scan.data);
-    const int32_t one = 1 << scan.approximationLow;
+    const int low = scan.approximationLow;
+    const uint64_t band = ~from(scan.spectralEnd + 1);
     int k = scan.spectralStart;
     if (scan.endOfBandRun == 0) {
-        for (; k <= scan.spectralEnd; ++k) {
+        while (k <= scan.spectralEnd) {
             bits.fill();
             const uint8_t symbol = bits.symbol(*coding.ac);
-            int run = symbol >> 4;
+            const int run = symbol >> 4, size = symbol & 15;
+            if (size > 1) return false;
             int32_t value = 0;
-            if ((symbol & 15) > 1) return false;
-            if (symbol & 15) {
-                value = bits.bit() ? one : -one;
+            if (size == 1) {
+                value = bits.bit() ? 1 << low : -(1 << low);
             } else if (run < 15) {
                 scan.endOfBandRun = readEndOfBandRun(bits, static_cast<uint32_t>(run));
                 break;
             }
             if (!bits.within()) break;
-            for (; k <= scan.spectralEnd; ++k) {
-                int16_t& coefficient = block[kNaturalOrder[k]];
-                if (coefficient)
-                    correct(bits, coefficient, one);
-                else if (run-- == 0)
-                    break;
-            }
+            // The run counts coefficients that are zero; those on the way that are not get their correction.
+            uint64_t zeros = ~block.detail & band & from(k);
+            for (int i = 0; i < run; ++i) zeros &= zeros - 1;
+            const int place = zeros ? std::countr_zero(zeros) : scan.spectralEnd + 1;
+            correct(bits, block, block.detail & from(k) & ~from(place), low);
             if (!bits.within()) break;
-            if (value && k <= scan.spectralEnd) block[kNaturalOrder[k]] = static_cast<int16_t>(value);
+            if (value && place <= scan.spectralEnd) {
+                block.coefficients[kNaturalOrder[place]] = static_cast<int16_t>(value);
+                block.detail |= uint64_t{1} << place;
+            }
+            k = place + 1;
         }
     }
     if (scan.endOfBandRun > 0 && bits.within()) {
-        for (; k <= scan.spectralEnd; ++k)
-            if (int16_t& coefficient = block[kNaturalOrder[k]]) correct(bits, coefficient, one);
+        correct(bits, block, block.detail & band & from(k), low);
         --scan.endOfBandRun;
     }
     bits.finish();
@@ -159,7 +179,7 @@ bool refineAc(Scan& scan, BlockCoding& coding, int16_t* block) {
 
 // Most blocks lie whole in the buffer and need no look at its end.
 template <ProgressiveReader kInside, ProgressiveReader kAtEnd>
-bool readProgressive(Scan& scan, BlockCoding& coding, int16_t* block) {
+bool readProgressive(Scan& scan, BlockCoding& coding, GrowingBlock block) {
     if (scan.data.holdsBlock()) return kInside(scan, coding, block);
     return scan.data.stopped() || kAtEnd(scan, coding, block);
 }

@@ -25,9 +25,11 @@ struct JpgDecoder {
     uint8_t* planes[jpeg::kMaxComponents] = {};
     ptrdiff_t pitches[jpeg::kMaxComponents] = {};
 
-    jpeg::McuIndex index;               // of a photo with one scan
-    jpeg::McuIndex finerIndex;          // grows beside a complete one
-    jpeg::Array<int16_t> coefficients;  // an MCU row of a photo with several scans
+    jpeg::McuIndex index;       // of a photo with one scan
+    jpeg::McuIndex finerIndex;  // grows beside a complete one
+    // An MCU row of a photo with several scans.
+    jpeg::Array<int16_t> coefficients;
+    jpeg::Array<uint64_t> detail;  // for each block, which AC coefficients are not zero
 
     const jpeg::Frame& frame() const { return photo.frame; }
 };
