@@ -116,34 +116,27 @@ bool firstAc(Scan& scan, BlockCoding& coding, GrowingBlock block) {
     return true;
 }
 
-// The zig-zag indices from `first` on.
-constexpr uint64_t from(int first) { return first < 64 ? ~uint64_t{0} << first : 0; }
-
-// One more bit for each of these coefficients. About half of the bits are set, in no order: no branch depends on them.
+// One more bit for a coefficient that is not zero. Half of the bits are set, in no order: no branch depends on them.
 template <bool kWatchEnd>
-void correct(BlockBits<kWatchEnd>& bits, GrowingBlock block, uint64_t which, int low) {
-    while (which) {
-        bits.fill();
-        const int count = std::min(std::popcount(which), 32);
-        uint64_t corrections = bits.next();
-        bits.drop(static_cast<uint32_t>(count));
-        if (!bits.within()) return;
-        for (int i = 0; i < count; ++i, which &= which - 1, corrections <<= 1) {
-            int16_t& coefficient = block.coefficients[kNaturalOrder[std::countr_zero(which)]];
-            const int32_t step = static_cast<int32_t>(corrections >> 63 & ~(coefficient >> low)) & 1;
-            coefficient = static_cast<int16_t>(coefficient + ((coefficient >> 15 | 1) * step << low));
-        }
-    }
+inline void correct(BlockBits<kWatchEnd>& bits, int16_t& coefficient, int low) {
+    if (bits.count() < 32) bits.fill();
+    const uint32_t bit = bits.bit();
+    const int32_t step = static_cast<int32_t>(bit) & ~(coefficient >> low) & bits.within();
+    coefficient = static_cast<int16_t>(coefficient + ((coefficient >> 15 | 1) * step << low));
 }
 
 template <bool kWatchEnd>
 bool refineAc(Scan& scan, BlockCoding& coding, GrowingBlock block) {
     BlockBits<kWatchEnd> bits(scan.data);
-    const int low = scan.approximationLow;
-    const uint64_t band = ~from(scan.spectralEnd + 1);
-    int k = scan.spectralStart;
+    const int low = scan.approximationLow, end = scan.spectralEnd;
+    // Those that get a correction when the walk along the band comes by.
+    uint64_t ahead = block.detail & (~uint64_t{0} << scan.spectralStart) & (~uint64_t{0} >> (63 - end));
+    const auto correctUpTo = [&](int& place) {
+        for (; ahead && std::countr_zero(ahead) <= place; ahead &= ahead - 1, ++place)
+            correct(bits, block.coefficients[kNaturalOrder[std::countr_zero(ahead)]], low);
+    };
     if (scan.endOfBandRun == 0) {
-        while (k <= scan.spectralEnd) {
+        for (int k = scan.spectralStart; k <= end; ++k) {
             bits.fill();
             const uint8_t symbol = bits.symbol(*coding.ac);
             const int run = symbol >> 4, size = symbol & 15;
@@ -156,21 +149,19 @@ bool refineAc(Scan& scan, BlockCoding& coding, GrowingBlock block) {
                 break;
             }
             if (!bits.within()) break;
-            // The run counts coefficients that are zero; those on the way that are not get their correction.
-            uint64_t zeros = ~block.detail & band & from(k);
-            for (int i = 0; i < run; ++i) zeros &= zeros - 1;
-            const int place = zeros ? std::countr_zero(zeros) : scan.spectralEnd + 1;
-            correct(bits, block, block.detail & from(k) & ~from(place), low);
+            // The run counts coefficients that are zero.
+            k += run;
+            correctUpTo(k);
             if (!bits.within()) break;
-            if (value && place <= scan.spectralEnd) {
-                block.coefficients[kNaturalOrder[place]] = static_cast<int16_t>(value);
-                block.detail |= uint64_t{1} << place;
+            if (value && k <= end) {
+                block.coefficients[kNaturalOrder[k]] = static_cast<int16_t>(value);
+                block.detail |= uint64_t{1} << k;
             }
-            k = place + 1;
         }
     }
     if (scan.endOfBandRun > 0 && bits.within()) {
-        correct(bits, block, block.detail & band & from(k), low);
+        int rest = 64;
+        correctUpTo(rest);
         --scan.endOfBandRun;
     }
     bits.finish();
