@@ -17,7 +17,7 @@ public:
         : m_data(data), m_bits(data), m_ac(*coding.ac), m_block(block), m_keep(keep) {}
 
     int32_t readDifference(const HuffmanTable& table) {
-        const uint32_t entry = table.coefficients[m_bits.next >> (64 - kLookupBits)];
+        const uint32_t entry = table.coefficients[m_bits.first32() >> (32 - kLookupBits)];
         if (entry >> 9 == 0) return readValue(entry & 31, entry >> 5 & 15);
         const uint32_t size = readSymbol(table);
         return readValue(size, size);
@@ -45,7 +45,7 @@ private:
         while (skipSome() && skipSome());
     }
     [[gnu::always_inline]] bool skipSome() {
-        const uint32_t entry = m_ac.skips[m_bits.next >> (64 - kSkipBits)];
+        const uint32_t entry = m_ac.skips[m_bits.first32() >> (32 - kSkipBits)];
         const uint32_t passed = entry >> 5 & 63;
         if (!entry || m_index + passed > 63) [[unlikely]]
             return readCoefficient();
@@ -55,7 +55,7 @@ private:
     }
     // False at the end of the block. Two of these take 50 bits at most, long codes aside.
     [[gnu::always_inline]] bool readCoefficient() {
-        const uint32_t entry = m_ac.coefficients[m_bits.next >> (64 - kLookupBits)];
+        const uint32_t entry = m_ac.coefficients[m_bits.first32() >> (32 - kLookupBits)];
         const uint32_t run = entry >> 9;
         uint32_t length = entry & 31, size = entry >> 5 & 15;
         if (run < HuffmanTable::kOther) [[likely]] {
@@ -84,13 +84,13 @@ private:
     }
     // `length` bits, of which the last `size` are the value.
     int32_t readValue(uint32_t length, uint32_t size) {
-        const int32_t value = extend(m_bits.next << (length - size), size);
+        const int32_t value = extend(m_bits.first32() << (length - size), size);
         m_bits.drop(length);
         return value;
     }
     // A pattern without a code counts as symbol 0 and takes no bits; but whether it has none shows only in 16 bits.
     uint32_t readSymbol(const HuffmanTable& table) {
-        const Symbol symbol = findSymbol(table, static_cast<uint32_t>(m_bits.next >> 48));
+        const Symbol symbol = findSymbol(table, m_bits.first32() >> 16);
         const bool cutOff = kWatchEnd && !symbol.length && m_bits.at(m_data) + 16 > m_data.end();
         m_bits.drop(cutOff ? 16 : symbol.length);
         return symbol.value;

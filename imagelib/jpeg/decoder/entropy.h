@@ -88,15 +88,15 @@ struct Bits {
         next <<= bits;
         count -= bits;
     }
+    uint32_t first32() const { return static_cast<uint32_t>(next >> 32); }
     uint32_t at(const EntropyData& data) const { return static_cast<uint32_t>(source - data.data()) * 8 - count; }
 };
 
-// JPEG, F.2.2.1: a value of `size` bits; those that begin with 0 are negative.
-inline int32_t extend(uint64_t next, uint32_t size) {
-    const uint64_t flip = ~static_cast<uint64_t>(static_cast<int64_t>(next) >> 63);
-    const auto magnitude = static_cast<int32_t>(((next ^ flip) >> 1) >> (63 - size));
-    const auto sign = static_cast<int32_t>(flip);
-    return (magnitude ^ sign) - sign;
+// JPEG, F.2.2.1: the value in the first `size` bits, 15 at most. Those that begin with 0 are negative.
+inline int32_t extend(uint32_t next, uint32_t size) {
+    const auto flip = static_cast<uint32_t>(~(static_cast<int32_t>(next) >> 31));
+    const uint32_t magnitude = (next ^ flip) >> 1 >> (31 - size);
+    return static_cast<int32_t>((magnitude ^ flip) - flip);
 }
 
 }  // namespace jpeg

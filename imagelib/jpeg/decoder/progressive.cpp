@@ -17,16 +17,16 @@ public:
 
     // 31 bits or more afterwards.
     void fill() { m_bits.fill(); }
-    uint32_t peek(int count) const { return static_cast<uint32_t>(m_bits.next >> (64 - count)); }
-    uint64_t next() const { return m_bits.next; }
+    uint32_t peek(int count) const { return m_bits.first32() >> (32 - count); }
+    uint32_t first32() const { return m_bits.first32(); }
     void drop(uint32_t count) { m_bits.drop(count); }
     uint32_t read(uint32_t count) {
-        const auto value = static_cast<uint32_t>((m_bits.next >> 1) >> (63 - count));
+        const auto value = m_bits.first32() >> 1 >> (31 - count);
         m_bits.drop(count);
         return value;
     }
     uint32_t bit() {
-        const auto value = static_cast<uint32_t>(m_bits.next >> 63);
+        const auto value = m_bits.first32() >> 31;
         m_bits.drop(1);
         return value;
     }
@@ -53,7 +53,7 @@ template <bool kWatchEnd>
 bool firstDc(Scan& scan, BlockCoding& coding, GrowingBlock block) {
     BlockBits<kWatchEnd> bits(scan.data);
     const uint8_t size = bits.symbol(*coding.dc);
-    const int32_t difference = extend(bits.next(), size);
+    const int32_t difference = extend(bits.first32(), size);
     bits.drop(size);
     if (bits.within()) {
         coding.predictor = static_cast<int16_t>(coding.predictor + difference);
@@ -105,7 +105,7 @@ bool firstAc(Scan& scan, BlockCoding& coding, GrowingBlock block) {
             }
         }
         k += static_cast<int>(run);
-        const int32_t value = extend(bits.next() << (length - size), size);
+        const int32_t value = extend(bits.first32() << (length - size), size);
         bits.drop(length);
         if (!bits.within()) break;
         block.coefficients[kNaturalOrder[k]] =
