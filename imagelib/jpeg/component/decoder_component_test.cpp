@@ -4,6 +4,7 @@
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/manager.h"
 #include "imagelib/codec/props.h"
+#include "imagelib/jpeg/jpeg.h"
 #include "testing/fixture.h"
 #include "testing/guard.h"
 #include "testing/jpeg_photo.h"
@@ -253,6 +254,24 @@ TEST(JpegDecoderComponent, TheIndexIsHiddenUntilACallerWantsOne) {
         kOk);
     EXPECT_EQ(decoder.get<uint32_t>(kPropMcuIndexSize), stored.size());
     EXPECT_EQ(decoder.table().SetProp(decoder.component(), kPropMcuIndex, stored.data(), 100), kUnsupported);
+}
+
+// The bare core behind a table, with its own result codes.
+TEST(JpegDecoderComponent, TheInnerOneIsTheCore) {
+    const Manager manager;
+    JpegPhoto photo(readFixture("420.jpg"));
+    const JpegPlanes expected = decodeWhole(photo);
+    MComponentHandle component = nullptr;
+    ASSERT_EQ(MDecoderInner_ZJL2Create(manager, &component), kOk);
+    const auto& table = *static_cast<const JpgDecoderInnerTable*>(component->table);
+    JpegPlanes planes(200, 150);
+    int32_t firstLine = 0, lines = 150;
+    EXPECT_EQ(table.DecScanlines(component, planes.pointers, planes.pitches, &firstLine, &lines), kJpgBadArgument);
+    MStreamSeek(photo.stream, 0, 0);
+    ASSERT_EQ(table.Create(component, &photo.param), kJpgOk);
+    EXPECT_EQ(table.DecScanlines(component, planes.pointers, planes.pitches, &firstLine, &lines), kJpgOk);
+    EXPECT_TRUE(planes == expected);
+    EXPECT_EQ(table.Destroy(component), kJpgOk);
 }
 
 }  // namespace

@@ -1,11 +1,13 @@
 #include "imagelib/jpeg/dct/inverse.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <numbers>
 
 #include "imagelib/jpeg/dct/inverse_avx2.h"
+#include "imagelib/jpeg/tables.h"
 
 namespace jpeg {
 
@@ -70,11 +72,25 @@ void transform2to8(Word a, Word b, Word* out, int step) {
     for (int i = 0; i < 8; ++i) out[i * step] = result[i];
 }
 
+// So many columns, and rows, can hold something up to a zig-zag index.
+constexpr std::array<uint8_t, 64> kReach = [] {
+    std::array<uint8_t, 64> reach{};
+    for (int k = 0; k < 64; ++k) reach[k] = std::min(8, kNaturalOrder[k] / 8 + kNaturalOrder[k] % 8 + 1);
+    return reach;
+}();
+
 void inverseTo8x8(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int last) {
     const Input in{block, table};
+    if (last == 0) {
+        const uint8_t value = sample(in.product(0) + Word(kLevelShift << 6), 17);
+        for (int u = 0; u < 8; ++u, to += pitch) std::memset(to, value, 8);
+        block[0] = 0;
+        return;
+    }
+    const bool smooth = last <= 2;
+    const int columns = smooth ? 2 : kReach[std::min(last, 63)];
     Word work[64], row[8];
-    const bool smooth = last == 1 || last == 2;
-    for (int v = 0; v < (smooth ? 2 : 8); ++v) {
+    for (int v = 0; v < columns; ++v) {
         if (smooth) {
             transform2to8(in.at(0, v), in.at(1, v), work + v, 8);
             continue;
