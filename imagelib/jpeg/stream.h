@@ -26,12 +26,10 @@ public:
         JpgStreamBytes bytes{const_cast<void*>(buffer), count};
         return atMost(m_access(kJpgStreamWrite, m_stream, &bytes), count);
     }
-    void flush() const {
-        if (!m_stream) return;
-        if (m_access)
-            m_access(kJpgStreamFlush, m_stream, nullptr);
-        else
-            MStreamFlush(m_stream);
+    // False when bytes were lost.
+    bool flush() const {
+        if (!m_stream) return false;
+        return m_access ? m_access(kJpgStreamFlush, m_stream, nullptr) != 0 : MStreamFlush(m_stream) != 0;
     }
     // Origin: 0 start, 1 end, 2 current position.
     bool seek(uint32_t origin, int32_t offset) const {
