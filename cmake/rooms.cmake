@@ -3,9 +3,8 @@
 
 set(ZEL_WARNINGS -Wall -Wextra -Werror)
 if(ZEL_SANITIZE)
-    # Warnings that follow the flow of values go astray in the compiler's own instrumentation.
-    list(APPEND ZEL_WARNINGS -Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread
-        -Wno-restrict)
+    # The compiler warns of its own instrumentation, inside the standard library.
+    list(APPEND ZEL_WARNINGS -Wno-maybe-uninitialized)
 endif()
 
 # The JDK's headers serve every target, since they only describe a binary interface.

@@ -108,6 +108,10 @@ ZEL_EXPORT JpgResult zjlJpgEncoderWriteMCUs(JpgEncoderHandle encoder, JpgEncWrit
 ZEL_EXPORT JpgResult zjlJpgEncoderAttachStream(void* first, uint32_t* firstLength, uint32_t keepStripState,
                                                const void* second, uint32_t secondLength, uint32_t firstCapacity);
 
+// The same into an open encoder. The strip state of the second file begins at that byte.
+ZEL_EXPORT JpgResult zjlJpgEncoderAttachStreamInternal(JpgEncoderHandle encoder, const void* second,
+                                                       uint32_t stateOffset);
+
 ZEL_EXPORT JpgResult zjlJpgGetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
                                           uint32_t textSize);
 

@@ -1,0 +1,103 @@
+#include "imagelib/jpeg/encoder/blockcoder.h"
+
+#include <cstdlib>
+
+#include "imagelib/jpeg/tables.h"
+
+#if defined(__SSE2__)
+#include <emmintrin.h>
+#endif
+
+namespace jpeg {
+
+namespace {
+
+int bitLength(int value) { return 32 - std::countl_zero(static_cast<uint32_t>(value)); }
+
+#if defined(__SSE2__)
+
+// Moves the bits of eight natural positions to their places in zig-zag order.
+struct ZigZagBits {
+    uint64_t row[8][256] = {};
+
+    constexpr ZigZagBits() {
+        for (int y = 0; y < 8; ++y)
+            for (int bits = 0; bits < 256; ++bits)
+                for (int x = 0; x < 8; ++x)
+                    if (bits >> x & 1) row[y][bits] |= uint64_t{1} << kZigZag[y * 8 + x];
+    }
+};
+constexpr ZigZagBits kZigZagBits;
+
+// Bit k is set when the coefficient at zig-zag index k isn't 0.
+uint64_t present(const int16_t* block) {
+    const auto* rows = reinterpret_cast<const __m128i*>(block);
+    uint64_t result = 0;
+    for (int y = 0; y < 8; y += 2) {
+        const __m128i two = _mm_packs_epi16(_mm_load_si128(rows + y), _mm_load_si128(rows + y + 1));
+        const int bits = _mm_movemask_epi8(_mm_cmpeq_epi8(two, _mm_setzero_si128())) ^ 0xFFFF;
+        result |= kZigZagBits.row[y][bits & 255] | kZigZagBits.row[y + 1][bits >> 8];
+    }
+    return result;
+}
+
+#else
+
+uint64_t present(const int16_t* block) {
+    uint64_t result = 0;
+    for (int k = 0; k < 64; ++k) result |= static_cast<uint64_t>(block[kNaturalOrder[k]] != 0) << k;
+    return result;
+}
+
+#endif
+
+}  // namespace
+
+int encodeBlock(BitWriter& writer, const int16_t* block, const BlockCodes& codes, int16_t& predictor) {
+    BitWriter::Bits bits = writer.bits();
+    // A value's own bits follow its size; negative ones are one less. JPEG, F.1.2.1.
+    const auto put = [&bits](uint32_t entry, int value, int size) {
+        const uint32_t own = static_cast<uint32_t>(value + (value >> 31)) & ((1u << size) - 1);
+        bits.put(entry >> 5 | own, static_cast<int>(entry & 31));
+    };
+
+    const int difference = block[0] - predictor;
+    predictor = block[0];
+    const int dcSize = bitLength(std::abs(difference));
+    put(codes.dc->entry[dcSize], difference, dcSize);
+
+    const uint32_t* ac = codes.ac->entry;
+    int last = 0;
+    for (uint64_t left = present(block) & ~uint64_t{1}; left; left &= left - 1) {
+        const int k = std::countr_zero(left);
+        int run = k - last - 1;
+        last = k;
+        for (; run > 15; run -= 16) put(ac[0xF0], 0, 0);
+        const int value = block[kNaturalOrder[k]];
+        const int size = bitLength(std::abs(value));
+        put(ac[run * 16 + size], value, size);
+    }
+    if (last != 63) put(ac[0], 0, 0);
+    writer.setBits(bits);
+    return last ? last + 1 : 0;
+}
+
+bool canEncode(const int16_t* block, const BlockCodes& codes, int16_t predictor) {
+    const int dcSize = bitLength(std::abs(block[0] - predictor));
+    if (dcSize > 11 || !codes.dc->entry[dcSize]) return false;
+    int run = 0;
+    for (int k = 1; k < 64; ++k) {
+        const int value = block[kNaturalOrder[k]];
+        if (value == 0) {
+            ++run;
+            continue;
+        }
+        const int size = bitLength(std::abs(value));
+        if (size > 10 || !codes.ac->entry[run % 16 * 16 + size]) return false;
+        if (run > 15 && !codes.ac->entry[0xF0]) return false;
+        run = 0;
+    }
+    return run == 0 || codes.ac->entry[0] != 0;
+}
+
+}  // namespace jpeg
