@@ -1,0 +1,111 @@
+#include <algorithm>
+
+#include "imagelib/bitmap/bitmap.h"
+#include "imagelib/codec/colorid.h"
+#include "imagelib/codec/planes.h"
+#include "platform/platform.h"
+
+namespace {
+
+enum class Shape { kUnknown, kPacked, kPlanar, kSemiPlanar };
+
+// The colour ids that a bitmap can be made of. Some others exist only as a view or inside a codec.
+Shape shapeOf(uint32_t colorId) {
+    switch (colorId) {
+        case kColorRgb565:
+        case kColorBgr565:
+        case kColorRgb666:
+        case kColorBgr666:
+        case kColorBgr24:
+        case kColorRgb24:
+        case kColorBgrx32:
+        case kColorRgbx32:
+        case kColorBgra32:
+        case kColorRgba32:
+        case kColorAbgr32:
+        case kColorArgb32:
+        case kColorIndex8:
+            return Shape::kPacked;
+        case kColorYvuPlanar22:
+            return Shape::kPlanar;
+        default:
+            break;
+    }
+    // JPEG's full range is a bit of its own.
+    switch (colorId & ~kYuvBt601Full) {
+        case kColorGray8:
+        case kColorYuv422Code0:
+        case kColorYuv422Code6:
+            return Shape::kPacked;
+        case kColorYuvPlanar11:
+        case kColorYuvPlanar12:
+        case kColorYuvPlanar14:
+        case kColorYuvPlanar21:
+        case kColorYuvPlanar22:
+        case kColorYuvPlanar41:
+            return Shape::kPlanar;
+        case kColorNv21:
+        case kColorNv12:
+            return Shape::kSemiPlanar;
+        default:
+            return Shape::kUnknown;
+    }
+}
+
+struct Plan {
+    int64_t pitch[3] = {};
+    int64_t lines[3] = {};
+    int64_t bytes = 0;
+};
+
+// Codecs write whole blocks of grey and YUV pictures, so those have room for them.
+bool isPadded(uint32_t colorId) { return colorFamily(colorId) >= kFamilyYuv; }
+
+Result planPlanes(const MBITMAP& bitmap, Shape shape, const PlaneLayout& layout, Plan& plan) {
+    const int64_t width = bitmap.width, paddedWidth = roundUp(width, 16);
+    const bool padded = isPadded(bitmap.colorId), packed = shape == Shape::kPacked;
+    const bool kept = packed ? bitmap.pitch[0] != 0 : bitmap.pitch[0] && bitmap.pitch[1] && bitmap.pitch[2];
+    const int planes = packed ? 1 : 3;
+    for (int i = 0; i < planes; ++i) {
+        plan.pitch[i] = kept                         ? bitmap.pitch[i]
+                        : padded && layout.bits == 8 ? layout.lineBytes(i, paddedWidth)
+                                                     : roundUp(layout.lineBytes(0, width), 4);
+        plan.lines[i] = layout.lines(i, padded ? roundUp(bitmap.height, 16) : bitmap.height);
+        if (plan.pitch[i] < layout.lineBytes(i, width)) return kBadArgument;
+    }
+    if (shape == Shape::kSemiPlanar) {
+        if (plan.pitch[1] != plan.pitch[2]) return kBadArgument;
+        plan.lines[2] = 0;
+    }
+    for (int i = 0; i < planes; ++i) plan.bytes += plan.pitch[i] * plan.lines[i];
+    return plan.bytes > INT32_MAX ? kNoMemory : kOk;
+}
+
+}  // namespace
+
+uint32_t MdBitmapAlloc(MBITMAP* bitmap) {
+    if (!bitmap) return kBadArgument;
+    const Shape shape = shapeOf(bitmap->colorId);
+    PlaneLayout layout;
+    if (bitmap->width < 1 || bitmap->height < 1 || shape == Shape::kUnknown) return kUnsupported;
+    if (const Result result = PlaneLayout::of(bitmap->colorId, &layout)) return result;
+    Plan plan;
+    if (const Result result = planPlanes(*bitmap, shape, layout, plan)) return result;
+    auto* const memory = static_cast<uint8_t*>(MMemAllocZero(nullptr, size_t(plan.bytes)));
+    if (!memory) return kNoMemory;
+
+    MMemFree(nullptr, bitmap->plane[0]);
+    for (int i = 0; i < 3; ++i) bitmap->pitch[i] = int32_t(plan.pitch[i]);
+    const Planes planes = planesIn(memory, layout, bitmap->pitch, plan.lines);
+    std::copy_n(planes.plane, 3, bitmap->plane);
+    return kOk;
+}
+
+uint32_t MdBitmapFree(MBITMAP* bitmap) {
+    if (!bitmap) return kBadArgument;
+    MMemFree(nullptr, bitmap->plane[0]);
+    *bitmap = {};
+    return kOk;
+}
+
+void Label_mdutils_4_0_48_05122011() {}

@@ -1,0 +1,44 @@
+#include "imagelib/bitmap/streams.h"
+
+#include "imagelib/bitmap/bitmap.h"
+
+namespace {
+
+// Streams may move less than they are asked for, as long as they move on.
+template <class Move>
+bool moveAll(uint32_t bytes, const Move& move) {
+    for (uint32_t done = 0; done < bytes;) {
+        const uint32_t moved = move(done, bytes - done);
+        if (moved == 0 || moved > bytes - done) return false;
+        done += moved;
+    }
+    return true;
+}
+
+}  // namespace
+
+Result readAll(MStreamHandle stream, Block& content, uint32_t* bytes) {
+    if (MStreamSeek(stream, 0, 0) != 0) return kSeekFailed;
+    const uint32_t size = MStreamGetSize(stream);
+    if (size > INT32_MAX) return kReadFailed;
+    if (!content.reserve(size)) return kNoMemory;
+    const auto read = [&](uint32_t at, uint32_t count) { return MStreamRead(stream, content.data() + at, count); };
+    if (!moveAll(size, read)) return kReadFailed;
+    *bytes = size;
+    return kOk;
+}
+
+Result writeAll(MStreamHandle stream, const void* content, uint32_t bytes) {
+    const auto write = [&](uint32_t at, uint32_t count) {
+        return MStreamWrite(stream, static_cast<const uint8_t*>(content) + at, count);
+    };
+    return moveAll(bytes, write) ? kOk : kWriteFailed;
+}
+
+uint32_t MdUtilCopyStream(MStreamHandle source, MStreamHandle destination) {
+    if (!source) return kBadArgument;
+    Block content;
+    uint32_t bytes = 0;
+    if (const Result result = readAll(source, content, &bytes)) return result;
+    return destination ? writeAll(destination, content.data(), bytes) : kOk;
+}
