@@ -18,8 +18,10 @@ namespace {
 
 using jpeg::PlaneLayout;
 
-// Costs 60 KB for a photo of 12 megapixels, and saves reading it from the top for every band.
+// An index saves reading the photo from the top for every band. One entry for 8 MCUs costs 60 KB at 12 megapixels; a
+// header that lies about its size gets no more than a megabyte.
 constexpr uint32_t kOwnIndexInterval = 8;
+constexpr uint32_t kLargestOwnIndex = 1 << 20;
 
 constexpr uint32_t kLargestReadBuffer = 131072;
 
@@ -132,7 +134,16 @@ uint32_t readBufferFor(const jpeg::Stream& stream) {
     const uint32_t place = stream.tell();
     const uint32_t size = stream.seek(1, 0) ? stream.tell() : 0;
     stream.seek(0, static_cast<int32_t>(place));
-    return std::min(size, kLargestReadBuffer - 1) / 1024 * 1024 + 1024;
+    return std::min(size / 1024 * 1024 + (size % 1024 ? 1024 : 0), kLargestReadBuffer);
+}
+
+void makeOwnIndex(JpgDecoderHandle core) {
+    const auto mcus = coreValue<JpgSize>(core, kJpgDecMcuCount);
+    const uint32_t perRow = static_cast<uint32_t>(divideUp(mcus.width, kOwnIndexInterval));
+    const uint32_t entrySize = 4 + 2 * coreValue<uint32_t>(core, kJpgDecComponents);
+    const uint32_t bytes = std::min(perRow * static_cast<uint32_t>(mcus.height) * entrySize, kLargestOwnIndex);
+    // Without memory for it everything works, only slower.
+    zjlJpgDecoderSetProp(core, kJpgDecIndexMemory, &bytes, sizeof bytes);
 }
 
 Result readFacts(JpegDecoderComponent& decoder) {
@@ -163,15 +174,19 @@ uint32_t init(MComponentHandle component, void* source) {
     param.streamAccess = sharedValue<JpgStreamProc>(decoder.manager, kSharedJpegStreamProc);
     const jpeg::Stream stream(param.stream, param.streamAccess);
     const uint32_t place = stream.tell();
-    const auto interval = sharedValue<uint32_t>(decoder.manager, kSharedJpegIndexInterval);
-    decoder.callerHasIndex = interval != 0;
-    param.indexInterval = interval ? interval : kOwnIndexInterval;
+    param.indexInterval = sharedValue<uint32_t>(decoder.manager, kSharedJpegIndexInterval);
+    decoder.callerHasIndex = param.indexInterval != 0;
     const auto bufferSize = sharedValue<uint32_t>(decoder.manager, kSharedJpegReadBuffer);
     param.bufferSize = bufferSize ? bufferSize : readBufferFor(stream);
 
     const JpgResult opened = zjlJpgDecoderCreate(&decoder.core, &param);
     const Result result = opened == kJpgOk ? readFacts(decoder) : MdUtilsDecodeConvertResult(opened);
-    if (result != kOk) stream.seek(0, static_cast<int32_t>(place));
+    if (result == kOk) {
+        if (!decoder.callerHasIndex) makeOwnIndex(decoder.core);
+        return kOk;
+    }
+    if (decoder.core) zjlJpgDecoderDestroy(std::exchange(decoder.core, nullptr));
+    stream.seek(0, static_cast<int32_t>(place));
     return result;
 }
 

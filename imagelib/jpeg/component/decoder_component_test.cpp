@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 #include <memory>
 
@@ -114,6 +115,10 @@ TEST(JpegDecoderComponent, TellsWhatItOpened) {
 TEST(JpegDecoderComponent, RefusesWhatItCannotShowAndLeavesTheStreamWhereItWas) {
     const Manager manager;
     const std::vector<uint8_t> photo = readFixture("420.jpg");
+    // Chroma of a quarter of the height at full width is one thing, of a third another.
+    std::vector<uint8_t> thirds = readFixture("444.jpg");
+    const uint8_t full[] = {1, 0x11, 0};
+    *(std::search(thirds.begin(), thirds.end(), full, full + 3) + 1) = 0x13;
     const struct {
         const char* why;
         std::vector<uint8_t> file;
@@ -121,6 +126,7 @@ TEST(JpegDecoderComponent, RefusesWhatItCannotShowAndLeavesTheStreamWhereItWas) 
     } cases[] = {
         {"arithmetic coding", readFixture("arithmetic.jpg"), kUnsupported},
         {"four components", readFixture("cmyk_header.jpg"), kUnsupported},
+        {"a layout without a colour id", thirds, kUnsupported},
         {"no photo", std::vector<uint8_t>(1000, 'x'), kReadFailed},
         {"cut off in its headers", {photo.begin(), photo.begin() + 300}, kReadFailed},
     };
