@@ -52,6 +52,7 @@ constexpr const char* kFiles[] = {
     "sampling_22_21_21",
     "420_1x1",
     "420_10x10",
+    "exif_big_endian",
     "420_640x481",
     "noise",
 };
@@ -63,13 +64,18 @@ TEST(JpegPictures, SamplesAreThoseOfThePublicDecoderOrOneDarker) {
         const JpegPlanes planes = decodeWhole(photo);
         const std::vector<Picture> expected = readFixturePictures(name + ".planes");
         for (int i = 0; i < static_cast<int>(expected.size()); ++i) {
-            int wrong = 0;
+            int wrong = 0, darker = 0;
             for (int y = 0; y < expected[i].height; ++y)
                 for (int x = 0; x < expected[i].width; ++x) {
                     const int difference = planes.at(i, x, y) - *expected[i].at(x, y);
                     wrong += difference != 0 && difference != -1;
+                    darker += difference == -1;
                 }
             EXPECT_EQ(wrong, 0) << name << ", plane " << i;
+            if (name == "420_640x481" && i == 0) {
+                const double share = double(darker) / (expected[i].width * expected[i].height);
+                EXPECT_NEAR(share, 0.5, 0.03) << "samples are cut off, not rounded";
+            }
             // Nothing lands beside the picture.
             EXPECT_EQ(planes.at(i, expected[i].width, 0), 1) << name;
             EXPECT_EQ(planes.at(i, 0, expected[i].height), 1) << name;
