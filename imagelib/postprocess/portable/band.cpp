@@ -4,6 +4,7 @@
 #include "imagelib/postprocess/portable/colour_rows.h"
 #include "imagelib/postprocess/portable/pixels.h"
 #include "imagelib/postprocess/portable/portable.h"
+#include "imagelib/postprocess/portable/source_columns.h"
 #include "imagelib/postprocess/portable/source_rows.h"
 #include "imagelib/postprocess/portable/target_rows.h"
 
@@ -123,6 +124,35 @@ void convertPixels(const Rect* band, const int32_t* dstPitch, const SourceBindin
     });
 }
 
+// Stages that exchange the axes, row by row of the destination. Nothing but the order differs: chroma comes from the
+// same pixels.
+void convertTurned(const Rect* band, const int32_t* dstPitch, const SourceBinding* source, uint8_t* const* dst,
+                   const uint8_t* const* src, const Stage* stage) {
+    const StagePlan& plan = stage->plan;
+    if (!SourceColumns::suits(plan, *source))
+        return (plan.samePixels ? copyBand : convertPixels)(band, dstPitch, source, dst, src, stage);
+    const Rect turned = {band->top, band->left, band->bottom, band->right};
+    SourceColumns from(plan, *source);
+    TargetRows to = TargetRows::alongDestination(plan, turned, dst, dstPitch);
+    RowWriter writer(plan, to);
+    Line line;
+    alignas(64) uint8_t pixels[kShortRun * 4];
+    for (int64_t top = turned.left; top < turned.right; top += kShortRun) {
+        const int count = static_cast<int>(std::min<int64_t>(kShortRun, turned.right - top));
+        from.setRows(top, count);
+        to.setColumns(top, count);
+        for (int64_t column = turned.top; column < turned.bottom; ++column) {
+            if (plan.samePixels) {
+                from.copyPixels(column, pixels);
+                to.writePixels(column, pixels);
+            } else {
+                from.read(column, line);
+                writer.write(column, line, count, to.chromaPicks(column));
+            }
+        }
+    }
+}
+
 // A walk in blocks, spelt out for each pixel of a block.
 struct Block {
     explicit Block(const BlockWalk& walk) {
@@ -218,10 +248,12 @@ void convertBlocks(const Rect* band, const int32_t* dstPitch, const SourceBindin
 
 Result select(const StagePlan& plan, Routine& routine) {
     routine.code = nullptr;
-    if (plan.samePixels)
-        routine.run = plan.transpose && plan.sameSize ? turnBand : copyBand;
+    if (!plan.samePixels && plan.loop != Loop::AnyToAny)
+        routine.run = convertBlocks;
+    else if (plan.transpose)
+        routine.run = plan.samePixels && plan.sameSize ? turnBand : convertTurned;
     else
-        routine.run = plan.loop == Loop::AnyToAny ? convertPixels : convertBlocks;
+        routine.run = plan.samePixels ? copyBand : convertPixels;
     return kOk;
 }
 

@@ -38,6 +38,29 @@ void turn(uint8_t* __restrict first, ptrdiff_t right, ptrdiff_t down, const uint
     }
 }
 
+// a + (b - a) * fraction / 65536, rounded down. Wide registers multiply signed halves, which makes a fraction above one
+// half too small by one whole difference.
+ZEL_WIDE void interpolateEach(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b,
+                              const uint16_t* __restrict fraction, int count) {
+    for (int i = 0; i < count; ++i) {
+        const auto difference = static_cast<int16_t>(b[i] - a[i]);
+        const auto factor = static_cast<int16_t>(fraction[i]);
+        const auto product = static_cast<int16_t>((difference * factor) >> 16);
+        to[i] = static_cast<uint8_t>(a[i] + product + (difference & (factor >> 15)));
+    }
+}
+
+ZEL_WIDE void interpolateAll(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b,
+                             uint16_t fraction, int count) {
+    const auto factor = static_cast<int16_t>(fraction);
+    const auto whole = static_cast<int16_t>(factor >> 15);
+    for (int i = 0; i < count; ++i) {
+        const auto difference = static_cast<int16_t>(b[i] - a[i]);
+        const auto product = static_cast<int16_t>((difference * factor) >> 16);
+        to[i] = static_cast<uint8_t>(a[i] + product + (difference & whole));
+    }
+}
+
 ZEL_WIDE void copyEverySecond(uint8_t* __restrict to, const uint8_t* __restrict first, int count) {
     for (int i = 0; i < count; ++i) to[i] = first[2 * i];
 }
@@ -199,6 +222,14 @@ void spreadSamples(uint8_t* to, const uint8_t* from, int sub, int firstPixels, i
         return;
     }
     for (int i = 0; i < count; ++i) to[i] = from[i / sub];
+}
+
+void interpolate(uint8_t* to, const uint8_t* a, const uint8_t* b, const uint16_t* fractions, int count) {
+    interpolateEach(to, a, b, fractions, count);
+}
+
+void interpolate(uint8_t* to, const uint8_t* a, const uint8_t* b, uint16_t fraction, int count) {
+    interpolateAll(to, a, b, fraction, count);
 }
 
 void spreadChroma(Line& line, int count) {

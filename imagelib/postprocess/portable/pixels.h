@@ -19,6 +19,10 @@ void spreadSamples(uint8_t* to, const uint8_t* from, int sub, int firstPixels, i
 // Gives each pixel of a line chroma of its own.
 void spreadChroma(Line& line, int count);
 
+// From a at fraction 0 towards b: a + ((b - a) * fraction >> 16). With a fraction for each sample, or one for all.
+void interpolate(uint8_t* to, const uint8_t* a, const uint8_t* b, const uint16_t* fractions, int count);
+void interpolate(uint8_t* to, const uint8_t* a, const uint8_t* b, uint16_t fraction, int count);
+
 // A turn of a block: the pixel in column u and row v goes to first + u * right + v * down. One of the two steps is the
 // size of a pixel, or its negative. Nothing is touched behind the last byte of a row, on both sides.
 void turnPixels(uint8_t* first, ptrdiff_t right, ptrdiff_t down, const uint8_t* from, ptrdiff_t pitch, int columns,

@@ -5,64 +5,25 @@
 
 #include "imagelib/postprocess/pixel_layout.h"
 #include "imagelib/postprocess/portable/pixels.h"
-#include "imagelib/postprocess/portable/vector.h"
 
 namespace postprocess::portable {
 namespace {
 
 constexpr int64_t kNoRow = INT64_MIN;
 
-// a + (b - a) * fraction / 65536, rounded down. Wide registers multiply signed halves, which makes a fraction above one
-// half too small by one whole difference.
-ZEL_WIDE void interpolateColumns(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b,
-                                 const uint16_t* __restrict fraction, int count) {
-    for (int i = 0; i < count; ++i) {
-        const auto difference = static_cast<int16_t>(b[i] - a[i]);
-        const auto factor = static_cast<int16_t>(fraction[i]);
-        const auto product = static_cast<int16_t>((difference * factor) >> 16);
-        to[i] = static_cast<uint8_t>(a[i] + product + (difference & (factor >> 15)));
-    }
-}
-
-ZEL_WIDE void interpolateRows(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b,
-                              uint16_t fraction, int count) {
-    const auto factor = static_cast<int16_t>(fraction);
-    const auto whole = static_cast<int16_t>(factor >> 15);
-    for (int i = 0; i < count; ++i) {
-        const auto difference = static_cast<int16_t>(b[i] - a[i]);
-        const auto product = static_cast<int16_t>((difference * factor) >> 16);
-        to[i] = static_cast<uint8_t>(a[i] + product + (difference & whole));
-    }
-}
-
 }  // namespace
 
 SourceRows::SourceRows(const StagePlan& plan, const SourceBinding& source, const Rect& band)
-    : m_plan(plan), m_source(source), m_band(band) {}
+    : m_plan(plan),
+      m_source(source),
+      m_band(band),
+      m_across(SourceAxis::across(plan)),
+      m_down(SourceAxis::down(plan)) {}
 
-SourceRows::Position SourceRows::position(int64_t q, bool bilinear, int64_t low, int64_t high) {
-    const int64_t x = q >> 16;
-    if (x < low) return {low, low, 0};
-    if (x >= high - 1) return {high - 1, high - 1, 0};
-    const auto fraction = static_cast<uint16_t>(bilinear ? q & 0xffff : 0);
-    return {x, x + (fraction != 0), fraction};
-}
-
-int64_t SourceRows::startColumn(int64_t column) const {
-    const int64_t centre = m_plan.bilinear ? m_plan.stepX - (m_plan.stepX >> 1) - 0x8000 : 0;
-    return (column - m_plan.dstOrgX) * m_plan.stepX + m_plan.srcOrgX * kOnePixel + centre;
-}
-
-SourceRows::Position SourceRows::rowPosition(int64_t row) const {
-    const Rect& clip = m_plan.srcClip;
-    const auto find = [&](int64_t pixel) {
-        const int64_t centre = m_plan.bilinear ? m_plan.stepY - (m_plan.stepY >> 1) - 0x8000 : 0;
-        return position((pixel - m_plan.dstOrgY) * m_plan.stepY + m_plan.srcOrgY * kOnePixel + centre, m_plan.bilinear,
-                        clip.top, clip.bottom);
-    };
-    if (!m_plan.walk.doubled) return find(row);
-    const int64_t y = find(m_band.top).at + ((row - m_band.top) >> 1);
-    return {std::min<int64_t>(y, clip.bottom - 1), 0, 0};
+SourceAxis::Position SourceRows::rowPosition(int64_t row) const {
+    if (!m_plan.walk.doubled) return m_down[row];
+    const int64_t y = std::min<int64_t>(m_down[m_band.top].at + ((row - m_band.top) >> 1), m_plan.srcClip.bottom - 1);
+    return {y, y, 0};
 }
 
 const uint8_t* SourceRows::sample(int component, int64_t x, int64_t y) const {
@@ -73,18 +34,15 @@ const uint8_t* SourceRows::sample(int component, int64_t x, int64_t y) const {
 
 void SourceRows::setColumns(int64_t left, int count) {
     const PixelLayout& layout = m_plan.src;
-    const Rect& clip = m_plan.srcClip;
     const bool palette = layout.family == Family::Palette;
     m_count = count;
     m_rowOf[0] = m_rowOf[1] = kNoRow;
 
-    const int64_t start = startColumn(left);
-    m_first = start >> 16;
-    m_contiguous = m_plan.stepX == kOnePixel && !palette && m_first >= clip.left && m_first + count <= clip.right;
+    m_first = m_across[left].at;
+    m_contiguous = !palette && m_across.follows(left, count);
     if (m_contiguous) return;
 
-    const int64_t corner =
-        m_plan.walk.doubled ? position(startColumn(m_band.left), false, clip.left, clip.right).at : 0;
+    const int64_t corner = m_across[m_band.left].at;
     // Pixels smaller than a byte have no address of their own: offsets into palette rows are columns, counted from the
     // first pixel of a byte.
     const auto offset = [&](int c, int64_t column) {
@@ -92,12 +50,12 @@ void SourceRows::setColumns(int64_t left, int count) {
         return static_cast<int32_t>(columnOffset(layout, c, column) - columnOffset(layout, c, m_first));
     };
     for (int i = 0; i < count; ++i) {
-        Position column = position(start + i * m_plan.stepX, m_plan.bilinear, clip.left, clip.right);
+        SourceAxis::Position column = m_across[left + i];
         if (m_plan.walk.doubled) {
-            column.at = std::min<int64_t>(corner + ((left + i - m_band.left) >> 1), clip.right - 1);
+            column.at = std::min<int64_t>(corner + ((left + i - m_band.left) >> 1), m_plan.srcClip.right - 1);
             column.next = column.at;
+            if (i == 0) m_first = column.at;
         }
-        if (i == 0) m_first = column.at;
         m_at[i] = offset(0, column.at);
         m_next[i] = offset(0, column.next);
         m_fraction[i] = column.fraction;
@@ -174,7 +132,7 @@ void SourceRows::readAcross(int64_t y, Line& line) {
     readAt(m_at, left);
     readAt(m_next, right);
     for (int c = 0; c < interpolated(); ++c)
-        interpolateColumns(line.component[c], left.component[c], right.component[c], m_fraction, m_count);
+        interpolate(line.component[c], left.component[c], right.component[c], m_fraction, m_count);
 }
 
 const Line& SourceRows::interpolatedAcross(int64_t y) {
@@ -192,7 +150,7 @@ const Line& SourceRows::interpolatedAcross(int64_t y) {
 
 // Rows of a run lie far apart in memory, where the processor does not see the next one coming.
 void SourceRows::expect(int64_t row) const {
-    const Position y = rowPosition(row);
+    const SourceAxis::Position y = rowPosition(row);
     const int64_t rows[2] = {y.at, y.next};
     for (int i = 0; i <= (y.fraction != 0); ++i) {
         const uint8_t* first = sample(0, m_first, rows[i]);
@@ -205,7 +163,7 @@ void SourceRows::borrow(int64_t row, Line& line) { read(row, line, true); }
 
 void SourceRows::read(int64_t row, Line& line, bool mayBorrow) {
     const PixelLayout& layout = m_plan.src;
-    const Position y = rowPosition(row);
+    const SourceAxis::Position y = rowPosition(row);
     line.luma = line.component[0];
     if (!m_contiguous && layout.family != Family::Palette) expect(row + 1);
     if (mayBorrow && m_contiguous && !layout.rgb() && layout.step[0] == 1 && !m_plan.bilinear) {
@@ -216,7 +174,7 @@ void SourceRows::read(int64_t row, Line& line, bool mayBorrow) {
         const Line& upper = interpolatedAcross(y.at);
         const Line& lower = y.fraction ? interpolatedAcross(y.next) : upper;
         for (int c = 0; c < interpolated(); ++c)
-            interpolateRows(line.component[c], upper.component[c], lower.component[c], y.fraction, m_count);
+            interpolate(line.component[c], upper.component[c], lower.component[c], y.fraction, m_count);
     }
     if (!layout.rgb()) readChroma(y.at, line, mayBorrow);
 }

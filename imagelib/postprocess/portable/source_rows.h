@@ -1,6 +1,7 @@
 #pragma once
 
 #include "imagelib/postprocess/portable/line.h"
+#include "imagelib/postprocess/portable/source_axis.h"
 #include "imagelib/postprocess/stage_plan.h"
 
 namespace postprocess::portable {
@@ -25,14 +26,7 @@ public:
     void copyPixels(int64_t row, uint8_t* pixels);
 
 private:
-    // Two neighbours, equal at fraction 0.
-    struct Position {
-        int64_t at, next;
-        uint16_t fraction;
-    };
-    static Position position(int64_t q, bool bilinear, int64_t low, int64_t high);
-    int64_t startColumn(int64_t column) const;
-    Position rowPosition(int64_t row) const;
+    SourceAxis::Position rowPosition(int64_t row) const;
     const uint8_t* sample(int component, int64_t x, int64_t y) const;
 
     void expect(int64_t row) const;
@@ -47,6 +41,7 @@ private:
     const StagePlan& m_plan;
     const SourceBinding& m_source;
     const Rect& m_band;
+    const SourceAxis m_across, m_down;
 
     int m_count = 0;
     int64_t m_first = 0;        // source column of the first pixel; offsets count from its sample

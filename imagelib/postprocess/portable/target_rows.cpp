@@ -7,13 +7,18 @@
 
 namespace postprocess::portable {
 
-TargetRows::TargetRows(const StagePlan& plan, const Rect& band, uint8_t* const* first, const int32_t* pitch)
-    : m_plan(plan), m_band(band) {
+TargetRows::TargetRows(const StagePlan& plan, const Rect& band, uint8_t* const* first, const int32_t* pitch,
+                       bool transposes)
+    : m_plan(plan),
+      m_band(band),
+      m_transposes(transposes),
+      m_subU(transposes ? plan.dst.subY[1] : plan.dst.subX[1]),
+      m_subV(transposes ? plan.dst.subX[1] : plan.dst.subY[1]) {
     const Rect& frame = plan.dstFrame;
     const auto axis = [](bool mirrors, int64_t low, int64_t high, int64_t from, int64_t to) {
         return Axis{mirrors ? low + high - 1 - from : from, mirrors ? -1 : 1, to - from};
     };
-    if (plan.transpose) {
+    if (transposes) {
         m_u = axis(plan.mirrorY, frame.top, frame.bottom, band.left, band.right);
         m_v = axis(plan.mirrorX, frame.left, frame.right, band.top, band.bottom);
     } else {
@@ -24,7 +29,7 @@ TargetRows::TargetRows(const StagePlan& plan, const Rect& band, uint8_t* const* 
         m_first[c] = first[c];
         m_pitch[c] = plan.mirrorY ? -int64_t{pitch[c]} : pitch[c];
     }
-    m_step = static_cast<ptrdiff_t>(m_u.direction * (plan.transpose ? m_pitch[0] : plan.dst.step[0]));
+    m_step = static_cast<ptrdiff_t>(m_u.direction * (transposes ? m_pitch[0] : plan.dst.step[0]));
 }
 
 int64_t TargetRows::Axis::untilNext(int64_t pixel, int sub) const {
@@ -34,8 +39,8 @@ int64_t TargetRows::Axis::untilNext(int64_t pixel, int sub) const {
 
 uint8_t* TargetRows::sample(int component, int64_t column, int64_t row) const {
     const PixelLayout& layout = m_plan.dst;
-    const Axis &x = m_plan.transpose ? m_v : m_u, &y = m_plan.transpose ? m_u : m_v;
-    const int64_t atX = m_plan.transpose ? row : column, atY = m_plan.transpose ? column : row;
+    const Axis &x = m_transposes ? m_v : m_u, &y = m_transposes ? m_u : m_v;
+    const int64_t atX = m_transposes ? row : column, atY = m_transposes ? column : row;
     const int subY = layout.subY[component];
     return moved(m_first[component],
                  (floorDiv(y.coordinate(atY), subY) - floorDiv(y.first, subY)) * m_pitch[component] +
@@ -46,7 +51,7 @@ void TargetRows::setColumns(int64_t left, int count) {
     m_left = left - m_band.left;
     m_count = count;
     if (m_plan.dst.components < 3) return;
-    const int sub = m_plan.dstSubX;
+    const int sub = m_subU;
     const int first = static_cast<int>(m_u.untilNext(m_left, sub));
     // A sample that the next run goes on with is that run's, and one that the band cuts off is ours.
     const bool ends = m_left + count == m_u.end;
@@ -80,7 +85,7 @@ void TargetRows::writeRgb(int64_t row, Line& line) {
 }
 
 void TargetRows::writeLuma(int64_t row, const uint8_t* luma) {
-    if (m_plan.dst.pairedLuma && !m_plan.transpose) {
+    if (m_plan.dst.pairedLuma && !m_transposes) {
         for (int i = 0; i < m_count; ++i) *sample(0, m_left + i, row - m_band.top) = luma[i];
         return;
     }
@@ -94,7 +99,7 @@ void TargetRows::writeLuma(int64_t row, const uint8_t* luma) {
 Picks TargetRows::chromaPicks(int64_t row) const {
     if (m_plan.dst.components < 3) return {};
     const int64_t pixel = row - m_band.top;
-    const bool last = pixel + 1 == m_v.end || m_v.untilNext(pixel, m_plan.dstSubY) == 0;
+    const bool last = pixel + 1 == m_v.end || m_v.untilNext(pixel, m_subV) == 0;
     return last ? m_picks : Picks{};
 }
 
@@ -103,7 +108,7 @@ void TargetRows::writeChroma(int64_t row, const Picks& picks, const uint8_t* cb,
     for (int c = 1; c < 3; ++c) {
         // The samples of successive picks are neighbours.
         uint8_t* first = sample(c, m_left + picks[0], row - m_band.top);
-        const auto step = static_cast<ptrdiff_t>(m_u.direction * (m_plan.transpose ? m_pitch[c] : m_plan.dst.step[c]));
+        const auto step = static_cast<ptrdiff_t>(m_u.direction * (m_transposes ? m_pitch[c] : m_plan.dst.step[c]));
         if (step == 1)
             std::memcpy(first, values[c], picks.count);
         else

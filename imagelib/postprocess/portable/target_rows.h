@@ -15,7 +15,13 @@ struct Picks {
 // Columns and rows are those of the destination along the source axes.
 class TargetRows {
 public:
-    TargetRows(const StagePlan& plan, const Rect& band, uint8_t* const* first, const int32_t* pitch);
+    TargetRows(const StagePlan& plan, const Rect& band, uint8_t* const* first, const int32_t* pitch)
+        : TargetRows(plan, band, first, pitch, plan.transpose) {}
+    // For runs that go down the source, and a band whose axes are exchanged too: both go along the destination's axes.
+    static TargetRows alongDestination(const StagePlan& plan, const Rect& band, uint8_t* const* first,
+                                       const int32_t* pitch) {
+        return {plan, band, first, pitch, false};
+    }
 
     // The following calls are for `count` pixels from column `left`, at most kRun.
     void setColumns(int64_t left, int count);
@@ -35,6 +41,8 @@ public:
     void writeChroma(int64_t row, const Picks& picks, const uint8_t* cb, const uint8_t* cr);
 
 private:
+    TargetRows(const StagePlan& plan, const Rect& band, uint8_t* const* first, const int32_t* pitch, bool transposes);
+
     // One axis of the source on its way through the destination.
     struct Axis {
         int64_t first;      // destination coordinate of the band's first pixel
@@ -48,6 +56,8 @@ private:
 
     const StagePlan& m_plan;
     const Rect& m_band;
+    const bool m_transposes;  // runs become columns of the destination
+    const int m_subU, m_subV;
     Axis m_u, m_v;
     uint8_t* m_first[3];
     int64_t m_pitch[3];  // towards greater rows of the destination
