@@ -29,13 +29,17 @@ void undo(uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t
 void Zm_Png_Filter_Row(unsigned filter, uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t bytes,
                        size_t pixelBytes) {
     switch (filter) {
-        case kSub: return undo(row, filtered, previous, bytes, pixelBytes, [](int left, int, int) { return left; });
-        case kUp: return undo(row, filtered, previous, bytes, pixelBytes, [](int, int above, int) { return above; });
+        case kSub:
+            return undo(row, filtered, previous, bytes, pixelBytes, [](int left, int, int) { return left; });
+        case kUp:
+            return undo(row, filtered, previous, bytes, pixelBytes, [](int, int above, int) { return above; });
         case kAverage:
             return undo(row, filtered, previous, bytes, pixelBytes,
                         [](int left, int above, int) { return (left + above) / 2; });
-        case kPaeth: return undo(row, filtered, previous, bytes, pixelBytes, paeth);
-        default: std::memcpy(row, filtered, bytes);
+        case kPaeth:
+            return undo(row, filtered, previous, bytes, pixelBytes, paeth);
+        default:
+            std::memcpy(row, filtered, bytes);
     }
 }
 

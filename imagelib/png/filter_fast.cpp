@@ -99,13 +99,11 @@ void undoPaeth(uint8_t* row, const uint8_t* filtered, const uint8_t* previous, s
         const auto undoOne = [&](__m128i at) {
             const __m128i other = _mm_xor_si128(lower, _mm_and_si128(change, _mm_cmpgt_epi16(at, middle)));
             const __m128i between = _mm_and_si128(_mm_cmpgt_epi16(at, low), _mm_cmpgt_epi16(high, at));
-            return _mm_or_si128(_mm_and_si128(between, other),
-                                _mm_andnot_si128(between, _mm_add_epi8(difference, at)));
+            return _mm_or_si128(_mm_and_si128(between, other), _mm_andnot_si128(between, _mm_add_epi8(difference, at)));
         };
         const __m128i first = undoOne(left);
         const __m128i second = undoOne(_mm_slli_si128(first, kShift));
-        const __m128i both =
-            _mm_or_si128(_mm_and_si128(firstPixel, first), _mm_andnot_si128(firstPixel, second));
+        const __m128i both = _mm_or_si128(_mm_and_si128(firstPixel, first), _mm_andnot_si128(firstPixel, second));
         _mm_storel_epi64(reinterpret_cast<__m128i*>(row + i), _mm_packus_epi16(both, both));
         left = _mm_srli_si128(second, kShift);
         i += 2 * kPixel;
@@ -115,10 +113,17 @@ void undoPaeth(uint8_t* row, const uint8_t* filtered, const uint8_t* previous, s
 template <size_t kPixel>
 bool undoPixels(unsigned filter, uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t bytes) {
     switch (filter) {
-        case kSub: undoSub<kPixel>(row, filtered, bytes); return true;
-        case kAverage: undoAverage<kPixel>(row, filtered, previous, bytes); return true;
-        case kPaeth: undoPaeth<kPixel>(row, filtered, previous, bytes); return true;
-        default: return false;
+        case kSub:
+            undoSub<kPixel>(row, filtered, bytes);
+            return true;
+        case kAverage:
+            undoAverage<kPixel>(row, filtered, previous, bytes);
+            return true;
+        case kPaeth:
+            undoPaeth<kPixel>(row, filtered, previous, bytes);
+            return true;
+        default:
+            return false;
     }
 }
 

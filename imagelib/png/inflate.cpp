@@ -14,20 +14,22 @@ constexpr unsigned kWordBits = sizeof(BitWord) * 8;
 constexpr bool kWide = kWordBits >= 64;
 
 // A table entry answers a code in one look:
-//   bits 0-4    all bits that it takes from the input, extra bits included
-//   bits 8-11   the bits of the code alone; in a link, the bits that index the second table
+//   bits 0-4    all bits that it takes from the input: those of two literals, or of a code and its extra bits
+//   bits 6-7    the number of literals
+//   bits 8-11   the bits of the first code alone; in a link, the bits that index the second table
 //   bits 12-15  what it is, when neither a literal nor a base
-//   bits 16-30  the literal, the base, or where the second table begins
-//   bit 31      a literal
-constexpr uint32_t kLiteral = 0x80000000;
+//   bits 16-31  the literals, the base, or where the second table begins
+constexpr uint32_t kLiteral = 0x40;
+constexpr uint32_t kAnyLiteral = 0xC0;
 constexpr uint32_t kSpecial = 0x8000;
 constexpr uint32_t kLink = kSpecial | 0x4000;
 constexpr uint32_t kEndOfBlock = kSpecial | 0x2000;
 constexpr uint32_t kInvalid = kSpecial;
 
 constexpr unsigned bitsOf(uint32_t entry) { return entry & 31; }
+constexpr unsigned literalsOf(uint32_t entry) { return entry >> 6 & 3; }
 constexpr unsigned codeBitsOf(uint32_t entry) { return entry >> 8 & 15; }
-constexpr unsigned valueOf(uint32_t entry) { return entry >> 16 & 0x7FFF; }
+constexpr unsigned valueOf(uint32_t entry) { return entry >> 16; }
 constexpr BitWord lowBits(unsigned n) { return (BitWord{1} << n) - 1; }
 
 // RFC 1951, 3.2.5. The bases follow from the numbers of extra bits.
@@ -74,6 +76,19 @@ constexpr KindOfCode kKinds[] = {
     {kLiteralSymbols.data(), kLiteralRoot, kLiteralTable},
     {kDistanceSymbols.data(), kDistanceRoot, kDistanceTable},
 };
+
+// Many literals are short enough for two of them in one look. Downwards, since a second literal stands at a smaller
+// index than the first, and must not be a pair yet.
+void pairLiterals(uint32_t* table) {
+    for (uint32_t i = 1u << kLiteralRoot; i-- > 0;) {
+        const uint32_t first = table[i];
+        if (!(first & kLiteral)) continue;
+        const uint32_t second = table[i >> bitsOf(first)];
+        const unsigned bits = bitsOf(first) + bitsOf(second);
+        if (!(second & kLiteral) || bits > kLiteralRoot) continue;
+        table[i] = (second >> 16) << 24 | (first & 0xFF0F00) | 2 * kLiteral | bits;
+    }
+}
 
 // Codes are kept with their first bit lowest, as the stream has them, so counting up carries downwards.
 uint32_t nextCode(uint32_t code, unsigned length) {
@@ -124,7 +139,7 @@ bool readBits(Inflater& z, unsigned bits, unsigned& value) {
     return true;
 }
 
-// Takes the code's own bits; extra bits follow.
+// Takes one code's own bits; extra bits follow.
 bool readCode(Inflater& z, const uint32_t* table, unsigned root, uint32_t& entry) {
     for (;;) {
         unsigned length = 0;
@@ -212,21 +227,25 @@ void Zmc_BitDecode(Inflater& z) {
     };
     const auto look = [&] { return literals[bits & lowBits(kLiteralRoot)]; };
 
+    const auto writeLiterals = [&](uint32_t entry) {
+        const auto both = static_cast<uint16_t>(entry >> 16);
+        std::memcpy(out, &both, sizeof both);
+        out += literalsOf(entry);
+        consume(bitsOf(entry));
+    };
+
     refill();
     uint32_t entry = look();
     while (in <= inSafe && out <= outSafe) {
-        if (entry & kLiteral) {
-            consume(bitsOf(entry));
-            *out++ = static_cast<uint8_t>(entry >> 16);
+        if (entry & kAnyLiteral) {
+            writeLiterals(entry);
             entry = look();
             if constexpr (kWide) {
-                if (entry & kLiteral) {
-                    consume(bitsOf(entry));
-                    *out++ = static_cast<uint8_t>(entry >> 16);
+                if (entry & kAnyLiteral) {
+                    writeLiterals(entry);
                     entry = look();
-                    if (entry & kLiteral) {
-                        consume(bitsOf(entry));
-                        *out++ = static_cast<uint8_t>(entry >> 16);
+                    if (entry & kAnyLiteral) {
+                        writeLiterals(entry);
                         entry = look();
                         refill();
                         continue;
@@ -241,9 +260,8 @@ void Zmc_BitDecode(Inflater& z) {
             if ((entry & kLink) == kLink) {
                 consume(kLiteralRoot);
                 entry = literals[valueOf(entry) + (bits & lowBits(codeBitsOf(entry)))];
-                if (entry & kLiteral) {
-                    consume(bitsOf(entry));
-                    *out++ = static_cast<uint8_t>(entry >> 16);
+                if (entry & kAnyLiteral) {
+                    writeLiterals(entry);
                     entry = look();
                     refill();
                     continue;
@@ -302,7 +320,7 @@ void Zmc_BitDecode(Inflater& z) {
 bool decodeSymbol(Inflater& z) {
     uint32_t entry;
     if (!readCode(z, z.literals, kLiteralRoot, entry)) return false;
-    if (entry & kLiteral) {
+    if (entry & kAnyLiteral) {
         *z.out++ = static_cast<uint8_t>(entry >> 16);
         return true;
     }
@@ -389,19 +407,16 @@ bool readDynamicCodes(Inflater& z) {
     for (unsigned i = 0; i < literals + distances;) {
         uint32_t entry;
         if (!readCode(z, table, kCodeLengthRoot, entry)) return false;
-        if (entry & kSpecial) return true;
         const unsigned symbol = valueOf(entry);
         if (symbol < 16) {
             lengths[i++] = static_cast<uint8_t>(symbol);
             continue;
         }
-        if (symbol == 16 && i == 0) return true;
-        const uint8_t repeated = symbol == 16 ? lengths[i - 1] : 0;
         unsigned times;
         if (!readBits(z, symbol == 16 ? 2 : symbol == 17 ? 3 : 7, times)) return false;
         times += symbol == 18 ? 11 : 3;
-        if (times > literals + distances - i) return true;
-        std::fill_n(lengths + i, times, repeated);
+        if (times > literals + distances - i || (symbol == 16 && i == 0)) return true;
+        std::fill_n(lengths + i, times, symbol == 16 ? lengths[i - 1] : uint8_t{0});
         i += times;
     }
     z.fixedCodes = false;
@@ -586,6 +601,7 @@ int Zm_BuildHashTable(CodeKind kind, const uint8_t* lengths, unsigned symbols, u
             for (size_t at = code >> root; at < size_t{1} << index; at += size_t{1} << rest) table[begin + at] = entry;
             code = nextCode(code, length);
         }
+    if (kind == CodeKind::kLiterals) pairLiterals(table);
     return 0;
 }
 
