@@ -182,9 +182,8 @@ void writeColors(const Decoder& decoder, const Target& target, uint8_t* to) {
 
 }  // namespace
 
-void Zm_Png_Combine_Row(const Decoder& decoder, const Pass& pass, uint8_t* to) {
-    const Target target = {pass, decoder.row.width, reinterpret_cast<const uint32_t*>(decoder.columns.get()),
-                           decoder.outputWidth};
+void Zm_Png_Combine_Row(const Decoder& decoder, const Pass& pass, const uint32_t* columns, uint8_t* to) {
+    const Target target = {pass, decoder.row.width, columns, decoder.outputWidth};
     switch (decoder.order) {
         case kNative:
             return writeNative(decoder.row, target, to);

@@ -109,8 +109,7 @@ uint32_t ZMC_PNG_DecoderGetProp(ZMCPngHandle decoder, uint32_t id, void* value, 
         case png::kBackground:
             return copy(&decoder->background, sizeof decoder->background);
         case png::kHasTransparency:
-            return number(decoder->valid.transparency || header.colorType == png::kGreyAlpha ||
-                          header.colorType == png::kTrueColorAlpha);
+            return number(decoder->valid.transparency || png::hasAlphaChannel(header));
         case png::kGamma:
             return number(decoder->gamma);
         case png::kSourceWidth:

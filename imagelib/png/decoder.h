@@ -22,6 +22,10 @@ struct Header {
     bool interlaced;
 };
 
+inline bool hasAlphaChannel(const Header& header) {
+    return header.colorType == kGreyAlpha || header.colorType == kTrueColorAlpha;
+}
+
 struct PaletteEntry {
     uint8_t blue, green, red, alpha;
 };
@@ -99,6 +103,8 @@ struct Decoder {
     uint32_t outputWidth = 0, outputHeight = 0;
     Order order = kNative;
     bool keepTransparency = false;
+    uint8_t filler = 0;  // for Zm_Png_Filler, as are the sides
+    bool fillerAfter = false;
     uint32_t lookup[256];  // the finished pixel for each sample of pictures with one channel
 
     std::unique_ptr<Inflater, void (*)(void*)> inflater;
@@ -154,6 +160,8 @@ uint8_t* editRow(Decoder& decoder, size_t bytes);
 
 // --- combine.cpp
 
-void Zm_Png_Combine_Row(const Decoder& decoder, const Pass& pass, uint8_t* to);
+// Writes the current row's pixels in the output order: to their columns of the pass, or only those of `columns`, which
+// names the source column of each output column.
+void Zm_Png_Combine_Row(const Decoder& decoder, const Pass& pass, const uint32_t* columns, uint8_t* to);
 
 }  // namespace png

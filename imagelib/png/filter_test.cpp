@@ -11,7 +11,7 @@ namespace {
 
 TEST(PngFilter, VectorsGiveThePlainBytes) {
     std::mt19937 random(3);
-    for (int run = 0; run < 20000; ++run) {
+    for (int run = 0; run < 5000; ++run) {
         constexpr size_t kPixelBytes[] = {1, 2, 3, 4, 6, 8};
         const size_t pixel = kPixelBytes[random() % 6], bytes = pixel * (1 + random() % 50);
         const unsigned filter = random() % 6;

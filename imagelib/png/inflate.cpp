@@ -454,7 +454,7 @@ bool copyStored(Inflater& z) {
         return true;
     }
     if (z.in == z.inEnd && !moreInput(z)) return false;
-    const size_t room = static_cast<size_t>(z.windowEnd - z.out);
+    const size_t room = static_cast<size_t>(z.windowEnd - z.out) - kReadSlack;
     const size_t bytes = std::min({size_t{z.storedLeft}, static_cast<size_t>(z.inEnd - z.in), room});
     std::memcpy(z.out, z.in, bytes);
     z.in += bytes;

@@ -17,6 +17,8 @@ using BitWord = size_t;
 inline constexpr size_t kHistory = 32768;
 // What one step of the inner loop may write beyond the last byte that it was allowed to begin.
 inline constexpr size_t kOutputSlack = 320;
+// What may be read behind the bytes that were taken.
+inline constexpr size_t kReadSlack = 16;
 
 enum class CodeKind { kCodeLengths, kLiterals, kDistances };
 

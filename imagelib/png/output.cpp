@@ -63,6 +63,7 @@ bool Zmc_ParsePng(Decoder& decoder) {
     Zmc_CreateImage(decoder);
     if (!decoder.valid.background) decoder.background = {0, {255, 255, 255, 255}};
     if (decoder.header.colorType == kGrey || decoder.header.colorType == kGreyAlpha) Zmc_SetGrayPalette(decoder);
+    if (hasAlphaChannel(decoder.header)) decoder.filler = 255;
     prepareLookup(decoder);
     return true;
 }

@@ -106,7 +106,8 @@ uint32_t Zm_Png_Read_Row(Decoder& decoder, uint8_t* to) {
         decoder.row = {samples, width, bytes, header.colorType, header.bitDepth, header.channels, header.pixelBits};
         if (to) {
             if (header.bitDepth == 16 && Zm_Png_16_To_8(&decoder) != 0) return fail(decoder, kFailure);
-            Zm_Png_Combine_Row(decoder, currentPass(decoder), to);
+            Zm_Png_Combine_Row(decoder, currentPass(decoder), reinterpret_cast<const uint32_t*>(decoder.columns.get()),
+                               to);
         }
     }
     if (++decoder.line == header.height) Zm_Png_Last_Row(decoder);
