@@ -13,6 +13,7 @@ packages=(
     libjpeg62-turbo-dev libjpeg-turbo-progs libxml2-utils
     libjpeg62-turbo-dev libjpeg-turbo-progs libyuv-dev
     libjpeg62-turbo-dev libjpeg-turbo-progs libxml2-utils libxml2-dev
+    libdeflate-dev libisal-dev
     # the ARM build and its emulator
     g++-arm-linux-gnueabihf qemu-user libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
 )
