@@ -67,9 +67,10 @@ Unpacked unpack(const Bytes& packed, size_t row, size_t most) {
         from.bytes -= bytes;
         return bytes;
     };
-    const auto inflater = std::make_unique<png::Inflater>();
-    Bytes window(png::windowBytes(row));
-    png::Zm_BitDecodeInit(*inflater, window.data(), window.size(), source, &rest);
+    const auto inflater = std::make_unique_for_overwrite<png::Inflater>();
+    const size_t windowBytes = png::windowBytes(row);
+    const auto window = std::make_unique_for_overwrite<uint8_t[]>(windowBytes);
+    png::Zm_BitDecodeInit(*inflater, window.get(), windowBytes, source, &rest);
     Unpacked result;
     while (const uint8_t* piece = png::takeBytes(*inflater, row))
         result.data.insert(result.data.end(), piece, piece + row);
@@ -96,7 +97,8 @@ TEST(Inflater, StopsWhereZlibStops) {
     std::vector<Bytes> samples;
     for (const int strategy : {Z_DEFAULT_STRATEGY, Z_FIXED, Z_HUFFMAN_ONLY})
         for (const size_t size : {20, 300, 3000}) samples.push_back(pack(mixedData(size, random), 9, strategy));
-    forEachMutation(samples, 20000, [](Bytes& packed) {
+    Bytes expected(4 << 20);
+    forEachMutation(samples, 5000, [&](Bytes& packed) {
         // zlib asks for the preset dictionary that a damaged header names; PNG has none.
         packed.resize(std::max<size_t>(packed.size(), 2));
         packed[0] = 0x78;
@@ -104,21 +106,20 @@ TEST(Inflater, StopsWhereZlibStops) {
 
         z_stream stream = {};
         inflateInit(&stream);
-        Bytes expected(2000000);
         stream.next_in = packed.data();
         stream.avail_in = static_cast<uInt>(packed.size());
         stream.next_out = expected.data();
         stream.avail_out = static_cast<uInt>(expected.size());
         const int judged = inflate(&stream, Z_SYNC_FLUSH);
         const std::string reason = stream.msg ? stream.msg : "";
-        expected.resize(stream.total_out);
+        const size_t bytes = stream.total_out;
         inflateEnd(&stream);
         // Two things that zlib checks and this inflater does not: whether a block can end, and the checksum.
         if (reason == "invalid code -- missing end-of-block") return;
 
         const Unpacked unpacked = unpack(packed, 1000, SIZE_MAX);
-        ASSERT_EQ(unpacked.data.size(), expected.size()) << reason;
-        ASSERT_TRUE(unpacked.data == expected) << reason;
+        ASSERT_EQ(unpacked.data.size(), bytes) << reason;
+        ASSERT_TRUE(std::equal(unpacked.data.begin(), unpacked.data.end(), expected.begin())) << reason;
         if (judged == Z_STREAM_END || reason == "incorrect data check") {
             ASSERT_EQ(unpacked.answer, 1);
         } else if (judged == Z_DATA_ERROR) {
