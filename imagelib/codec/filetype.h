@@ -33,8 +33,8 @@ ZEL_EXPORT uint32_t MdUtilsConvertResult(uint32_t jpegResult, uint32_t decoding)
 ZEL_EXPORT uint32_t MdUtilsDecodeConvertResult(uint32_t jpegResult);
 ZEL_EXPORT uint32_t MdUtilsEncodeConvertResult(uint32_t jpegResult);
 
-// Appends a JPEG band to the one in `first`, which has room for `capacity` bytes. Both were encoded with
-// kPropJoinableStrips; so is the outcome when `joinable` is 1.
+// Appends a JPEG band to the one in `first`, which has room for `capacity` bytes. Both were encoded with the
+// whole picture's size and kPropJoinableStrips; the outcome can be joined again when `joinable` is 1.
 ZEL_EXPORT uint32_t MdUtilsJpgEncoderAttachStream(void* first, uint32_t* firstBytes, uint32_t joinable,
                                                   const void* second, uint32_t secondBytes, uint32_t capacity);
 

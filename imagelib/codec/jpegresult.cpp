@@ -1,4 +1,5 @@
 #include "imagelib/codec/filetype.h"
+#include "imagelib/jpeg/jpeg.h"
 
 uint32_t MdUtilsConvertResult(uint32_t jpegResult, uint32_t decoding) {
     switch (jpegResult) {
@@ -23,3 +24,9 @@ uint32_t MdUtilsConvertResult(uint32_t jpegResult, uint32_t decoding) {
 uint32_t MdUtilsDecodeConvertResult(uint32_t jpegResult) { return MdUtilsConvertResult(jpegResult, 1); }
 
 uint32_t MdUtilsEncodeConvertResult(uint32_t jpegResult) { return MdUtilsConvertResult(jpegResult, 0); }
+
+uint32_t MdUtilsJpgEncoderAttachStream(void* first, uint32_t* firstBytes, uint32_t joinable, const void* second,
+                                       uint32_t secondBytes, uint32_t capacity) {
+    return MdUtilsEncodeConvertResult(
+        zjlJpgEncoderAttachStream(first, firstBytes, joinable, second, secondBytes, capacity));
+}

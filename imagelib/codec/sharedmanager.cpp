@@ -14,8 +14,8 @@ constexpr struct {
     MComponentCreate create;
 } kBuiltIn[] = {
     {kJpegDecoder, kTypeDecoder, kSubtypeJpeg, kPriorityBuiltIn, MDecoder_ZJL2Create},
-    {kPngDecoder, kTypeDecoder, kSubtypePng, kPriorityBuiltIn, MDecoder_PNGCreate2},
     {kJpegEncoder, kTypeEncoder, kSubtypeJpeg, kPriorityBuiltIn, MEncoder_ZJL2Create},
+    {kPngDecoder, kTypeDecoder, kSubtypePng, kPriorityBuiltIn, MDecoder_PNGCreate2},
     {kPngEncoder, kTypeEncoder, kSubtypePng, kPriorityBuiltIn, MEncoder_PNGCreate},
     {kExternalDecoder, kTypeDecoder, kSubtypeAny, kPriorityExternal, MDecoder_ExtImgCreate},
 };
