@@ -10,6 +10,7 @@
 
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/encode.h"
+#include "imagelib/codec/filetype.h"
 #include "imagelib/codec/libpngcodec.h"
 #include "imagelib/codec/manager.h"
 #include "testing/folder.h"
@@ -99,7 +100,8 @@ std::string save(ZMCMHandle manager, uint32_t fileFormat, const Picture& picture
               kOk);
     if (!encoder) return {};
     uint32_t quality = 90;
-    if (fileFormat == kFormatJpeg) EXPECT_EQ(MIEnc_SetProp(encoder, kPropQuality, &quality, sizeof(quality)), kOk);
+    const uint32_t result = MIEnc_SetProp(encoder, kPropQuality, &quality, sizeof(quality));
+    EXPECT_EQ(result, fileFormat == kFormatJpeg ? kOk : kBadArgument);
     const uint8_t* const planes[3] = {pixels.data()};
     int32_t lines = picture.height;
     EXPECT_EQ(MIEnc_Scanlines(encoder, planes, &pitch, &lines), kOk);
@@ -138,6 +140,42 @@ TEST_F(Saving, JpegStaysClose) {
     }
 }
 #endif
+
+// Threads encode one photo in strips.
+TEST_F(Saving, JpegStripsJoin) {
+    const Picture picture = smoothPicture(64, 64);
+    std::string strips[2];
+    for (int i = 0; i < 2; ++i) {
+        const TestStream stream;
+        MIEncHandle encoder = nullptr;
+        ASSERT_EQ(MIEnc_Create(manager, stream.handle, kFormatJpeg, 64, 64, kColorRgb24, &encoder), kOk);
+        uint32_t joinable = 1;
+        EXPECT_EQ(MIEnc_SetProp(encoder, kPropJoinableStrips, &joinable, sizeof(joinable)), kOk);
+        const uint8_t* const planes[3] = {picture.row(32 * i)};
+        const int32_t pitch = int32_t(picture.pitch());
+        int32_t lines = 32;
+        EXPECT_EQ(MIEnc_Scanlines(encoder, planes, &pitch, &lines), kOk);
+        EXPECT_EQ(MIEnc_Destroy(encoder), kOk);
+        strips[i] = stream.content();
+    }
+    std::string joined = strips[0];
+    auto bytes = uint32_t(joined.size());
+    const auto second = uint32_t(strips[1].size());
+    joined.resize(bytes + second);
+    EXPECT_EQ(MdUtilsJpgEncoderAttachStream(joined.data(), &bytes, 0, strips[1].data(), second, bytes + second), kOk);
+    joined.resize(bytes);
+
+    const TestStream stream(joined);
+    __tag_size size = {};
+    EXPECT_EQ(MdUtilsGetImgInfo(stream.handle, nullptr, &size, nullptr), kOk);
+    EXPECT_EQ(size, (__tag_size{64, 64}));
+#ifdef ZEL_ORACLES
+    const Picture back = readWithLibjpeg(joined);
+    double difference = 0;
+    for (size_t i = 0; i < picture.samples.size(); ++i) difference += std::abs(back.samples[i] - picture.samples[i]);
+    EXPECT_LT(difference / double(picture.samples.size()), 4);
+#endif
+}
 
 TEST_F(Saving, TellsOfAFullDisk) {
     const Picture picture = noisePicture(64, 64, 1);
