@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+
+#include "imagelib/codec/colorid.h"
+#include "imagelib/effects/mip.h"
+
+// How an effect sees the pixels of a colour id.
+namespace effects {
+
+using PixelLayout = MIPPixelInfo;
+
+inline constexpr uint32_t kKindRgb = 1;
+inline constexpr uint32_t kKindGray = 0x20;
+inline constexpr uint32_t kKindSemiPlanar = 0x30;
+inline constexpr uint32_t kKindPackedYuv = 0x42;  // all others are planar YUV
+
+// NV21 as the engine names it.
+inline constexpr uint32_t kColorNv21Inside = 0x70020011;
+
+inline bool isRgb(const PixelLayout& layout) { return layout.layoutKind == kKindRgb; }
+inline bool isGray(const PixelLayout& layout) { return layout.layoutKind == kKindGray; }
+inline bool isSemiPlanar(const PixelLayout& layout) { return layout.layoutKind == kKindSemiPlanar; }
+inline bool isPackedYuv(const PixelLayout& layout) { return layout.layoutKind == kKindPackedYuv; }
+inline bool isPlanar(const PixelLayout& layout) { return layout.planeCount == 3 && !isSemiPlanar(layout); }
+
+// All samples are whole bytes.
+inline bool hasByteSamples(const PixelLayout& layout) {
+    return !isRgb(layout) ||
+           (layout.componentSize[0] == 8 && layout.componentSize[1] == 8 && layout.componentSize[2] == 8);
+}
+
+// Equal bytes mean the same in both, but for the YUV standard.
+bool haveSameSamples(const PixelLayout& a, const PixelLayout& b);
+
+// The smallest piece of a plane that stands for whole pixels: so many of them, in so many bytes.
+struct Cell {
+    int32_t across, down, bytes;
+
+    int32_t firstRow(int32_t y) const { return y / down; }
+    int32_t endRow(int32_t bottom) const { return (bottom + down - 1) / down; }
+    int32_t firstColumn(int32_t x) const { return x / across; }
+    int32_t endColumn(int32_t right) const { return (right + across - 1) / across; }
+};
+// 0 bytes where a plane has no memory of its own. The pairs of semi-planar pictures belong to plane 2, which begins
+// first; plane 1 points one byte into it.
+Cell cellOf(const PixelLayout& layout, int plane);
+
+}  // namespace effects
