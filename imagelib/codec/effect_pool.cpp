@@ -1,11 +1,6 @@
 #include "imagelib/codec/pools.h"
 #include "imagelib/effects/mip.h"
 
-// The library also works without the effect engine. Then nobody can make an effect handle, and that is the answer.
-#pragma weak MIPCreate
-#pragma weak MIPCreateMerge
-#pragma weak MIPDestroy
-
 namespace {
 
 void destroyEffect(MIPHandle handle) {
@@ -40,7 +35,6 @@ bool clearOutputs(MdIPWrapperHandle* wrapper, MIPHandle* handle) {
 uint32_t MdIPWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
                              const MBITMAP* source, const MIPEffectList* effects, MIPHandle* handle) {
     if (!clearOutputs(wrapper, handle) || !manager || !destination || !source || !effects) return kBadArgument;
-    if (!MIPCreate) return kUnsupported;
     return take(manager, wrapper, handle,
                 [&](MIPHandle* made) { return MIPCreate(destination, source, effects, made); });
 }
@@ -49,7 +43,6 @@ uint32_t MdIPMergeWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper
                                   const MBITMAP* source, const MBITMAP* second, const MBITMAP* mask,
                                   const MIPEffectList* effects, MIPHandle* handle) {
     if (!clearOutputs(wrapper, handle) || !manager || !destination || !source || !effects) return kBadArgument;
-    if (!MIPCreateMerge) return kUnsupported;
     return take(manager, wrapper, handle,
                 [&](MIPHandle* made) { return MIPCreateMerge(destination, source, second, mask, effects, made); });
 }

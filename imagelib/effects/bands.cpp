@@ -1,0 +1,251 @@
+#include "imagelib/effects/bands.h"
+
+#include <cstring>
+#include <limits>
+
+namespace effects {
+
+namespace {
+
+// Effects with a window are run in strips that stay in the processor's cache.
+constexpr int64_t kStripHeight = 64;
+
+uintptr_t columnsBytes(const Cell& cell, int32_t left, int32_t right) {
+    return static_cast<uintptr_t>(cell.endColumn(right) - cell.firstColumn(left)) * static_cast<uintptr_t>(cell.bytes);
+}
+
+uintptr_t firstByte(const Cell& cell, int32_t left) {
+    return static_cast<uintptr_t>(cell.firstColumn(left)) * static_cast<uintptr_t>(cell.bytes);
+}
+
+bool isEmpty(const Rect& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
+
+// Planes that the effect has left alone.
+void finishPlanes(const Stage& stage, const Band& band) {
+    for (int p = 0; p < 3; ++p) {
+        const PlaneRule rule = p == 0 ? stage.luma : stage.chroma;
+        const Cell cell = cellOf(stage.layout, p);
+        if (rule == PlaneRule::Written || !cell.bytes) continue;
+        const uintptr_t before = firstByte(cell, band.area.left);
+        const size_t bytes = columnsBytes(cell, band.area.left, band.area.right);
+        const uint8_t fill[2] = {p == 2 ? stage.fillV : stage.fillU, stage.fillU};
+        for (int32_t row = cell.firstRow(band.area.top); row < cell.endRow(band.area.bottom); ++row) {
+            uint8_t* const to = band.to[p][row] + before;
+            if (rule == PlaneRule::Copied)
+                std::memmove(to, band.from[p][row] + before, bytes);
+            else
+                for (size_t i = 0; i < bytes; ++i) to[i] = fill[cell.bytes == 2 ? i % 2 : 0];
+        }
+    }
+}
+
+}  // namespace
+
+uintptr_t offsetOf(const PixelLayout& layout, int plane, int64_t x, int64_t y, ptrdiff_t pitch) {
+    const Cell cell = cellOf(layout, plane == 1 && isSemiPlanar(layout) ? 2 : plane);
+    return static_cast<uintptr_t>(y / cell.down) * static_cast<uintptr_t>(pitch) +
+           static_cast<uintptr_t>(x / cell.across * cell.bytes);
+}
+
+Surface::Surface(const PixelLayout& layout, const MIPPlanes& planes, int64_t x, int64_t y) {
+    for (int p = 0; p < layout.planeCount; ++p) {
+        pitch[p] = planes.pitch[p == 2 && isSemiPlanar(layout) ? 1 : p];
+        plane[p] = reinterpret_cast<uintptr_t>(planes.plane[p]) - offsetOf(layout, p, x, y, pitch[p]);
+    }
+}
+
+Surface Surface::moved(const PixelLayout& layout, int32_t fromX, int32_t fromY, int32_t toX, int32_t toY) const {
+    Surface result = *this;
+    for (int p = 0; p < layout.planeCount; ++p)
+        result.plane[p] += offsetOf(layout, p, fromX, fromY, pitch[p]) - offsetOf(layout, p, toX, toY, pitch[p]);
+    return result;
+}
+
+void Surface::getRows(const PixelLayout& layout, int32_t height, Rows (&rows)[3]) const {
+    for (int p = 0; p < layout.planeCount; ++p) rows[p] = {plane[p], pitch[p], cellOf(layout, p).endRow(height) - 1};
+}
+
+void Run::restart() {
+    m_running = false;
+    m_sharedRow = -1;
+    for (Store& store : m_store) store = {};
+}
+
+void Run::releaseMemory() {
+    restart();
+    m_memory.release();
+}
+
+bool Run::goesOn(const Rect& area) const {
+    return m_running && area.top == m_last.bottom && area.left == m_last.left && area.right == m_last.right;
+}
+
+Rect Run::outputOf(const Rect& area) const {
+    const auto limited = [](int64_t value, int32_t from, int32_t to) {
+        return static_cast<int32_t>(std::clamp<int64_t>(value, from, to));
+    };
+    const Size& image = stage.image;
+    Rect output = area;
+    output.top = m_next;
+    output.bottom =
+        area.bottom >= image.height ? image.height : limited(int64_t{area.bottom} - window.below, m_next, image.height);
+    if (area.left > 0) output.left = limited(int64_t{area.left} + window.left, 0, image.width);
+    if (area.right < image.width) output.right = limited(int64_t{area.right} - window.right, output.left, image.width);
+    output.right = std::max(output.right, output.left);
+    return output;
+}
+
+Result Run::take(const Rect& area, const Surface& to, const Surface& from, const Placed* picture, const Placed* mask,
+                 Rect* given) {
+    if (!goesOn(area)) {
+        restart();
+        m_next = area.top == 0
+                     ? 0
+                     : static_cast<int32_t>(std::min<int64_t>(int64_t{area.top} + window.above, stage.image.height));
+        if (stage.state) stage.state->beginPicture();
+        m_running = true;
+    }
+    Band band;
+    band.area = outputOf(area);
+    band.picture = picture;
+    band.mask = mask;
+    *given = band.area;
+    Result result;
+    if (window.isPoint()) {
+        to.getRows(stage.layout, stage.image.height, band.to);
+        from.getRows(stage.layout, stage.image.height, band.from);
+        result = runPoint(band);
+    } else {
+        result = runWindow(area, to, from, band);
+    }
+    m_last = area;
+    m_next = given->bottom;
+    if (result) restart();
+    return result;
+}
+
+Result Run::runPoint(Band& band) {
+    const Rect& area = band.area;
+    const Cell cell = cellOf(stage.layout, 2);
+    const size_t bytes = columnsBytes(cell, area.left, area.right);
+    // Two rows of both planes: the one that the last band kept, and the one for the next.
+    const auto kept = [&](int plane, int slot) {
+        return m_memory.data() + (static_cast<size_t>(slot) * 2 + (plane == 2)) * bytes;
+    };
+    if (m_sharedRow >= 0) {
+        for (int p = 1; p < 3; ++p) {
+            band.from[p].movedRow = m_sharedRow;
+            band.from[p].moved = reinterpret_cast<uintptr_t>(kept(p, m_sharedSlot)) - firstByte(cell, area.left);
+        }
+        if (isSemiPlanar(stage.layout)) band.from[1].moved = band.from[2].moved + 1;
+    }
+    const int32_t last = area.bottom / cell.down;
+    if (area.bottom % cell.down && area.bottom < stage.image.height && last != m_sharedRow) {
+        if (!m_memory.reserve(4 * bytes)) return kNoMemory;
+        m_sharedSlot ^= 1;
+        m_sharedRow = last;
+        for (int p = 1; p < 3; ++p)
+            if (cellOf(stage.layout, p).bytes)
+                std::memcpy(kept(p, m_sharedSlot), band.from[p][last] + firstByte(cell, area.left), bytes);
+    }
+    return runBand(band);
+}
+
+Result Run::runWindow(const Rect& area, const Surface& to, const Surface& from, Band& band) {
+    const Rect output = band.area;
+    if (output.left >= output.right) return kOk;
+    if (!m_store[0].data)
+        if (const Result result = openStore(area)) return result;
+
+    // What a band gives begins at its first pixel, whatever rows of the picture they are.
+    to.moved(stage.layout, output.left, output.top, area.left, area.top)
+        .getRows(stage.layout, stage.image.height, band.to);
+    const int64_t strip = std::max(kStripHeight, int64_t{window.above} + window.below);
+    while (band.area.top < output.bottom) {
+        band.area.bottom = static_cast<int32_t>(std::min<int64_t>(band.area.top + strip, output.bottom));
+        dropRows(int64_t{band.area.top} - window.above);
+        storeRows(area, from, int64_t{band.area.bottom} + window.below);
+        for (int p = 0; p < stage.layout.planeCount; ++p) {
+            const int pairs = p == 1 && isSemiPlanar(stage.layout);
+            const Store& store = m_store[p + pairs];
+            const Cell cell = cellOf(stage.layout, p + pairs);
+            band.from[p].pitch = static_cast<ptrdiff_t>(store.pitch);
+            band.from[p].origin = reinterpret_cast<uintptr_t>(store.data) - firstByte(cell, area.left) -
+                                  static_cast<uintptr_t>(store.first) * store.pitch + static_cast<uintptr_t>(pairs);
+            band.from[p].last = cell.endRow(stage.image.height) - 1;
+        }
+        if (const Result result = runBand(band)) return result;
+        band.area.top = band.area.bottom;
+    }
+    if (area.bottom >= stage.image.height) {
+        m_memory.release();
+        for (Store& store : m_store) store = {};
+        return kOk;
+    }
+    dropRows(int64_t{output.bottom} - window.above);
+    storeRows(area, from, area.bottom);
+    return kOk;
+}
+
+// A picture has fewer rows than some windows ask for.
+Result Run::openStore(const Rect& area) {
+    const int64_t around = int64_t{window.above} + window.below;
+    const int64_t height = std::min<int64_t>(stage.image.height, around + std::max(kStripHeight, around));
+    uint64_t total = 0;
+    uint64_t sizes[3] = {};
+    for (int p = 0; p < stage.layout.planeCount; ++p) {
+        const Cell cell = cellOf(stage.layout, p);
+        m_store[p].pitch = columnsBytes(cell, area.left, area.right);
+        m_store[p].first = m_store[p].end = cell.firstRow(area.top);
+        const uint64_t rows = std::min<uint64_t>(static_cast<uint64_t>(cell.endRow(stage.image.height)),
+                                                 static_cast<uint64_t>(height) / static_cast<uint64_t>(cell.down) + 3);
+        constexpr uint64_t kMost = std::numeric_limits<size_t>::max() / 4;
+        if (m_store[p].pitch && rows > kMost / m_store[p].pitch) return kNoMemory;
+        sizes[p] = rows * m_store[p].pitch;
+        total += sizes[p];
+    }
+    if (!m_memory.reserve(static_cast<size_t>(total))) return kNoMemory;
+    uint8_t* data = m_memory.data();
+    for (int p = 0; p < stage.layout.planeCount; ++p) {
+        m_store[p].data = data;
+        data += sizes[p];
+    }
+    return kOk;
+}
+
+void Run::storeRows(const Rect& area, const Surface& from, int64_t bottom) {
+    const auto luma = static_cast<int32_t>(std::min<int64_t>(bottom, area.bottom));
+    for (int p = 0; p < stage.layout.planeCount; ++p) {
+        const Cell cell = cellOf(stage.layout, p);
+        if (!cell.bytes) continue;
+        Store& store = m_store[p];
+        // In place, the output's chroma rows can run one ahead.
+        const int32_t end = std::min(cell.endRow(luma) + (cell.down > 1), cell.endRow(area.bottom));
+        for (; store.end < end; ++store.end) {
+            const uintptr_t row =
+                from.plane[p] + static_cast<uintptr_t>(from.pitch[p]) * static_cast<uintptr_t>(store.end);
+            std::memcpy(store.data + static_cast<size_t>(store.end - store.first) * store.pitch,
+                        reinterpret_cast<const uint8_t*>(row + firstByte(cell, area.left)), store.pitch);
+        }
+    }
+}
+
+void Run::dropRows(int64_t top) {
+    for (int p = 0; p < stage.layout.planeCount; ++p) {
+        Store& store = m_store[p];
+        const int32_t first = std::clamp(static_cast<int32_t>(std::max<int64_t>(top, 0) / cellOf(stage.layout, p).down),
+                                         store.first, store.end);
+        std::memmove(store.data, store.data + static_cast<size_t>(first - store.first) * store.pitch,
+                     static_cast<size_t>(store.end - first) * store.pitch);
+        store.first = first;
+    }
+}
+
+Result Run::runBand(const Band& band) {
+    if (isEmpty(band.area)) return kOk;
+    const Result result = MIPEffectProcess_C(stage, band);
+    if (result == kOk) finishPlanes(stage, band);
+    return result;
+}
+
+}  // namespace effects

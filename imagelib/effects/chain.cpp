@@ -1,0 +1,56 @@
+#include "imagelib/effects/context.h"
+
+namespace effects {
+
+// What one run gives is the next band of the following one. Packed RGB only, which has one plane.
+Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to, const Surface& from,
+                        const Placed* picture, const Placed* mask, Rect* given) {
+    constexpr int32_t kStripHeight = 64;
+    const PixelLayout& layout = context.layout;
+    const uint32_t last = context.runCount - 1;
+    const uint64_t pitch = uint64_t(area.right - area.left) * static_cast<uint64_t>(layout.sampleBytes[0]);
+
+    // Each run but the last has a strip to write to. The end of a picture also brings what was held back.
+    const std::unique_ptr<Block[]> strips(new (std::nothrow) Block[last]);
+    if (!strips) return kNoMemory;
+    int64_t height = std::min(kStripHeight, area.bottom - area.top);
+    for (uint32_t i = 0; i < last; ++i) {
+        height = std::min<int64_t>(height + context.run(i).window.below, context.image.height);
+        const uint64_t bytes = pitch * static_cast<uint64_t>(height);
+        if (bytes > SIZE_MAX / 2 || !strips[i].reserve(static_cast<size_t>(bytes))) return kNoMemory;
+    }
+
+    *given = {};
+    for (int32_t top = area.top; top < area.bottom;) {
+        const int32_t bottom = std::min(area.bottom - top, kStripHeight) + top;
+        Rect band = {area.left, top, area.right, bottom};
+        Surface source = from;
+        for (uint32_t i = 0; i <= last; ++i) {
+            Surface target = to;
+            if (i < last) {
+                const MIPPlanes strip = {{strips[i].data()}, {static_cast<int32_t>(pitch)}};
+                target = Surface(layout, strip, band.left, band.top);
+            } else {
+                const int32_t written = given->bottom - given->top;
+                target = to.moved(layout, band.left, band.top, area.left, area.top + written);
+            }
+            Rect output;
+            if (const Result result =
+                    context.run(i).take(band, target, source, i ? nullptr : picture, i ? nullptr : mask, &output))
+                return result;
+            if (output.top >= output.bottom || output.left >= output.right) break;
+            if (i == last) {
+                if (given->top == given->bottom) *given = output;
+                given->bottom = output.bottom;
+            } else {
+                // It lies at the band's corner, whatever rows it has.
+                source = target.moved(layout, output.left, output.top, band.left, band.top);
+                band = output;
+            }
+        }
+        top = bottom;
+    }
+    return kOk;
+}
+
+}  // namespace effects

@@ -1,0 +1,127 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <optional>
+#include <span>
+
+#include "imagelib/effects/pixel_layout.h"
+#include "platform/types.h"
+
+// What an effect is. A family of effects is a file that defines its descriptors, and a line in the list of handle.cpp;
+// everything that the engine knows about an effect stands in its descriptor.
+namespace effects {
+
+using Rect = __tag_rect;
+
+struct Size {
+    int32_t width, height;
+    friend bool operator==(const Size&, const Size&) = default;
+};
+
+// The rows of one plane, by their number in the whole picture. Origins may lie far outside the memory that is there, so
+// only a row that is touched becomes a pointer. Rows beyond the picture are its first and last one again; columns
+// beyond it do not exist.
+struct Rows {
+    uintptr_t origin = 0;
+    ptrdiff_t pitch = 0;
+    int32_t last = 0;
+    // One row may lie elsewhere.
+    int32_t movedRow = -1;
+    uintptr_t moved = 0;
+
+    uint8_t* operator[](int32_t row) const {
+        row = std::clamp(row, 0, last);
+        if (row == movedRow) return reinterpret_cast<uint8_t*>(moved);
+        return reinterpret_cast<uint8_t*>(origin + static_cast<uintptr_t>(pitch) * static_cast<uintptr_t>(row));
+    }
+};
+
+// A picture laid over another one. It has rows and columns of its own, and x and y say where its first pixel lies.
+struct Placed {
+    Rows rows[3];
+    int32_t x = 0, y = 0;
+};
+
+// What a kernel gets: it writes exactly the pixels of the area, and the chroma samples that they touch. Planes 1 and 2
+// of semi-planar pictures begin with the first U and the first V byte.
+struct Band {
+    Rect area;
+    Rows to[3], from[3];              // `from` also has what the effect's window asks for
+    const Placed* picture = nullptr;  // merges only
+    const Placed* mask = nullptr;
+};
+
+// Source pixels that an effect reads around a written one.
+struct Window {
+    int32_t above = 0, below = 0, left = 0, right = 0;
+    static Window around(int32_t margin) { return {margin, margin, margin, margin}; }
+    bool isPoint() const { return !above && !below && !left && !right; }
+};
+
+using ChannelTables = std::array<std::array<uint8_t, 256>, 3>;
+
+// What the engine does with planes that an effect leaves alone.
+enum class PlaneRule : uint8_t { Written, Copied, Filled };
+
+// An effect's own: limited parameters, tables, and what lasts from band to band.
+struct EffectState {
+    virtual ~EffectState() = default;
+    virtual void beginPicture() {}
+};
+
+struct Effect;
+
+// An effect that is ready to run, or a run of look-ups that became one.
+struct Stage {
+    const Effect* effect = nullptr;
+    PixelLayout layout = {};
+    Size image = {};
+    uint32_t seed = 0;  // differs between handles
+    bool hasPicture = false, hasMask = false;
+    std::unique_ptr<EffectState> state;
+    std::optional<ChannelTables> lookup;
+    PlaneRule luma = PlaneRule::Written, chroma = PlaneRule::Written;
+    uint8_t fillU = 0x80, fillV = 0x80;
+
+    // The tables are looked up after those that are there.
+    void lookUpLast(const ChannelTables& tables);
+};
+
+// 3 means that nothing was written, and the next kernel is asked.
+using Kernel = Result (*)(Stage&, const Band&);
+struct FastKernel {
+    bool (*takes)(const PixelLayout&);
+    Kernel run;
+};
+
+inline constexpr uint32_t kNoRecord = 0xFFFFFFFF;  // whatever the caller has is not looked at
+
+// Look-ups that follow each other become one.
+enum class Folding : uint8_t { Never, BeginsOnly, Always };
+
+struct Effect {
+    uint32_t id;
+    uint32_t recordSize = kNoRecord;
+    bool takesPackedYuv = false;
+    bool (*accepts)(const PixelLayout&) = nullptr;  // null: all others
+    // May limit the values in the caller's record. Answers 2 or 4.
+    Result (*setUp)(Stage&, void* record) = nullptr;
+    Window (*window)(const Stage&) = nullptr;  // null: reads only the pixel itself
+    std::span<const FastKernel> fast = {};     // the first that takes the layout is asked
+    Kernel slow = nullptr;                     // null: look-ups, or nothing
+
+    bool isMerge = false;  // runs where source, picture and mask overlap
+    Folding folding = Folding::Never;
+    bool forRgb = false, forYuv = false, forGray = false;
+    bool keepsArea = false;
+};
+
+using EffectFamily = std::span<const Effect> (*)();
+using EffectList = std::span<const EffectFamily>;
+
+const Effect* findEffect(EffectList effects, uint32_t id);
+bool areOneLookUp(const Effect* first, const Effect* next);
+
+}  // namespace effects
