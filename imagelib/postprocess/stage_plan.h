@@ -153,11 +153,11 @@ constexpr bool isFixed(Loop loop) { return loop >= Loop::YyuvToRgb565; }
 // The one description of how a loop goes through a band: in rows of blocks from the top, in a row from the left, in a
 // block in the order of `pixels`, all along the source axes.
 //
-// Every pixel has its own source position and takes luma, or red, green and blue, from there. A pixel that
-// `readsChroma` takes the chroma sample that covers its source position; any other keeps the chroma that the walk read
-// last. A pixel that `storesChroma` writes the sample that covers its place in the destination, counted in true
-// columns and rows of the destination and not from the band's edge. Where several pixels of a band write one sample,
-// the last one stays.
+// Every pixel has its own source position and takes luma, or red, green and blue, from there. From a YUV source, a
+// pixel that `readsChroma` takes the chroma sample that covers its source position; any other keeps the chroma that the
+// walk read last. A pixel that `storesChroma` writes the sample that covers its place in the destination, counted in
+// true columns and rows of the destination and not from the band's edge. Where several pixels of a band write one
+// sample, the last one stays.
 struct BlockWalk {
     struct Pixel {
         uint8_t column, row;

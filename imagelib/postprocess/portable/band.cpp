@@ -229,7 +229,7 @@ void convertBlocks(const Rect* band, const int32_t* dstPitch, const SourceBindin
             from.setColumns(left, count);
             to.setColumns(left, count);
             for (int row = 0; row < walk.height; ++row) from.read(top + row, lines[row]);
-            if (block.sharesChroma) shareChroma(lines, block, walk, count);
+            if (block.sharesChroma && !plan.src.rgb()) shareChroma(lines, block, walk, count);
             if (walk.carriesError) convertInOrder(lines, plan, count, error);
             for (int row = 0; row < walk.height; ++row) {
                 if (walk.carriesError) {
