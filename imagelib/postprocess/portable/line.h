@@ -23,12 +23,15 @@ struct Line {
     const uint8_t* luma = component[0];  // of YUV; may lie in the source itself
 };
 
-constexpr bool resamplesColumns(const StagePlan& plan) { return plan.stepX != kOnePixel || plan.bilinear; }
+// Whether a run needs a table of its columns. Palette indices have no addresses.
+constexpr bool tablesColumns(const StagePlan& plan) {
+    return plan.stepX != kOnePixel || plan.bilinear || plan.src.family == Family::Palette;
+}
 
 // Hands out a band in runs: work(left, count).
 template <class Work>
 void forEachRun(const StagePlan& plan, const Rect& band, Work work) {
-    const int run = resamplesColumns(plan) ? kRun : kShortRun;
+    const int run = tablesColumns(plan) ? kRun : kShortRun;
     for (int64_t left = band.left; left < band.right; left += run)
         work(left, static_cast<int>(std::min<int64_t>(run, band.right - left)));
 }
@@ -43,7 +46,7 @@ void forEachRow(const StagePlan& plan, const Rect& band, Begin begin, Work work)
             for (int64_t row = top; row < bottom; ++row) work(row, count);
         });
     };
-    if (resamplesColumns(plan)) return rows(band.top, band.bottom);
+    if (tablesColumns(plan)) return rows(band.top, band.bottom);
     for (int32_t row = band.top; row < band.bottom; ++row) rows(row, row + 1);
 }
 
