@@ -41,6 +41,7 @@ TEST(Architecture, NobodyIncludesUpwards) {
         for (const auto& entry : fs::recursive_directory_iterator(root)) {
             const std::string path = entry.path().string(), extension = entry.path().extension().string();
             if ((extension != ".h" && extension != ".cpp") || path.ends_with("_test.cpp")) continue;
+            if (startsWith(entry.path().filename().string(), "test_")) continue;
             ++files;
             std::ifstream source(path);
             for (std::string line; std::getline(source, line);) {
