@@ -40,6 +40,9 @@ enum MThumbnailMode : uint32_t {
     kThumbnailPreview = 2,  // also a smaller one, enlarged
 };
 
+struct MPPFormat;  // imagelib/postprocess/mpp.h
+struct MPPParam;
+
 using MdStepLoadHandle = struct MdStepLoadRecord*;
 using MdDecoderHandle = struct MdDecoderRecord*;
 using MdEncoderHandle = struct MdEncoderRecord*;
@@ -284,6 +287,10 @@ ZEL_EXPORT uint32_t MdUtilsBenchmarkEx(const char* path, const char* encodePath,
 ZEL_EXPORT uint32_t MdUtilConvertErrorCode(uint32_t code, const uint32_t* list, int32_t count);
 ZEL_EXPORT uint32_t MdUtilIsRectValid(const __tag_rect* rect, int32_t width, int32_t height);  // 1 or 0
 ZEL_EXPORT void MdUtilFlipUpDownRect(int32_t height, __tag_rect* rect);
+// What a conversion between two rectangles is planned with; a null rectangle is the whole bitmap.
+ZEL_EXPORT uint32_t MdUtilInitPPPara(const MBITMAP* source, const MBITMAP* destination, const __tag_rect* sourceRect,
+                                     const __tag_rect* destinationRect, MPPParam* param, MPPFormat* sourceFormat,
+                                     MPPFormat* destinationFormat);
 // All of the source, from its start, to where the destination stands. Without a destination it is only read.
 ZEL_EXPORT uint32_t MdUtilCopyStream(MStreamHandle source, MStreamHandle destination);
 
