@@ -1,5 +1,6 @@
 #include <cstdlib>
 
+#include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/results.h"
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/planes.h"
@@ -7,8 +8,6 @@
 #include "imagelib/postprocess/mpp.h"
 
 namespace {
-
-__tag_rect boundsOf(const MBITMAP& bitmap) { return {0, 0, bitmap.width, bitmap.height}; }
 
 // As post-processing counts: it exchanges the axes first, and mirrors then.
 uint32_t orientationOf(uint32_t rotation, uint32_t flip) {
@@ -137,19 +136,16 @@ uint32_t MdBitmapCropRotFlipResampleEx(ZMCMHandle manager, const MBITMAP* source
         return MdBitmapCropRotFlipResampleEx_Dither(manager, source, destination, sourceRect, destinationRect, 0, 0,
                                                     dither);
 
-    MBITMAP between = {fromYuv ? source->colorId : withYuvRange(kColorYuvPlanar22, kYuvBt601Full),
-                       widthOf(*destinationRect),
-                       heightOf(*destinationRect),
-                       {},
-                       {}};
-    if (const uint32_t result = MdBitmapAlloc(&between)) return result;
+    OwnedBitmap between;
+    if (const uint32_t result =
+            between.allocate(fromYuv ? source->colorId : withYuvRange(kColorYuvPlanar22, kYuvBt601Full),
+                             widthOf(*destinationRect), heightOf(*destinationRect)))
+        return result;
     const __tag_rect all = boundsOf(between);
-    uint32_t result = MdBitmapCropRotFlipResample(manager, source, &between, sourceRect, &all, rotation, flip);
-    if (result == kOk)
-        result =
-            MdBitmapCropRotFlipResampleEx_Dither(manager, &between, destination, &all, destinationRect, 0, 0, dither);
-    MdBitmapFree(&between);
-    return result;
+    if (const uint32_t result =
+            MdBitmapCropRotFlipResample(manager, source, &between, sourceRect, &all, rotation, flip))
+        return result;
+    return MdBitmapCropRotFlipResampleEx_Dither(manager, &between, destination, &all, destinationRect, 0, 0, dither);
 }
 
 uint32_t MdBitmapCropResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,

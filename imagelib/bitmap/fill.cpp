@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "imagelib/bitmap/results.h"
+#include "imagelib/bitmap/rgb565.h"
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/planes.h"
 #include "imagelib/codec/pool.h"
@@ -29,10 +30,6 @@ uint8_t* pixelAt(const MBITMAP& bitmap, int32_t x, int32_t y, int32_t bytes) {
     return bitmap.plane[0] + ptrdiff_t{y} * bitmap.pitch[0] + ptrdiff_t{x} * bytes;
 }
 
-uint16_t packed565(const uint8_t color[3]) {
-    return uint16_t((color[0] & 0xF8) << 8 | (color[1] & 0xFC) << 3 | color[2] >> 3);
-}
-
 // The first line pixel by pixel, all others as copies of it. Colours of 24- and 32-bit pixels are bytes 0 to 2.
 uint32_t FillColorFast(const MBITMAP* bitmap, const uint8_t color[3], const __tag_rect* rect) {
     if (!bitmap || !rect || !bitmap->plane[0]) return kBadArgument;
@@ -56,9 +53,9 @@ void blend565(const MBITMAP& bitmap, const uint8_t color[3], const __tag_rect& r
                 uint16_t old;
                 std::memcpy(&old, at, 2);
                 const int32_t weight = cover.weightAt(x, y);
-                const uint8_t mixed[3] = {blend(uint8_t((old & 0xF800) >> 8), color[0], weight),
-                                          blend(uint8_t((old & 0x7E0) >> 3), color[1], weight),
-                                          blend(uint8_t((old & 0x1F) << 3), color[2], weight)};
+                uint8_t mixed[3];
+                unpack565(old, mixed);
+                for (int i = 0; i < 3; ++i) mixed[i] = blend(mixed[i], color[i], weight);
                 word = packed565(mixed);
             }
             std::memcpy(at, &word, 2);

@@ -1,0 +1,77 @@
+#include <memory>
+#include <new>
+
+#include "imagelib/bitmap/decoding.h"
+#include "imagelib/bitmap/results.h"
+
+struct MdDecoderRecord {
+    CodecDecoder decoder;
+    MStreamHandle stream = nullptr;
+    uint32_t position = 0;  // where the stream stood
+    __tag_size output = {};
+    uint32_t colorId = 0;
+    int32_t nextLine = 0;
+};
+
+namespace {
+
+void putBack(const MdDecoderRecord& record) {
+    if (record.position <= INT32_MAX) MStreamSeek(record.stream, 0, int32_t(record.position));
+}
+
+uint32_t open(ZMCMHandle manager, const __tag_size* size, MdDecoderRecord& record) {
+    MStreamSeek(record.stream, 0, 0);
+    CodecDecoder& decoder = record.decoder;
+    if (const uint32_t result = MCodec_DecodeCreate(manager, record.stream, 0, &decoder.handle)) return result;
+    if (const uint32_t result = decoder.get(kPropImageSize, record.output)) return result;
+    if (size) record.output = *size;
+    if (record.output.cx < 1 || record.output.cy < 1) return kBadArgument;
+    askForSize(decoder, kFormatJpeg, record.output);
+    return askForColor(decoder, record.colorId);
+}
+
+uint32_t create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, const __tag_size* size, uint32_t colorId,
+                MdDecoderHandle* decoder) {
+    if (!manager || !stream || !colorId || !decoder) return kBadArgument;
+    if (fileFormat == kFormatUnknown)
+        if (const uint32_t result = MdGetImgFileFormat(manager, stream, &fileFormat)) return result;
+    if (fileFormat != kFormatJpeg) return kBadArgument;
+    std::unique_ptr<MdDecoderRecord> record(new (std::nothrow) MdDecoderRecord);
+    if (!record) return kNoMemory;
+    record->stream = stream;
+    record->position = MStreamTell(stream);
+    record->colorId = colorId;
+    if (const uint32_t result = open(manager, size, *record)) {
+        putBack(*record);
+        return result;
+    }
+    *decoder = record.release();
+    return kOk;
+}
+
+}  // namespace
+
+uint32_t MdDecoder_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, const __tag_size* size,
+                          uint32_t colorId, MdDecoderHandle* decoder) {
+    if (decoder) *decoder = nullptr;
+    return narrowed(create(manager, stream, fileFormat, size, colorId, decoder), g_dwLoadReturn);
+}
+
+uint32_t MdDecoder_Scanlines(MdDecoderHandle decoder, MBITMAP* band) {
+    if (!decoder || !band || !band->plane[0] || band->height < 1 || band->colorId != decoder->colorId ||
+        band->width != decoder->output.cx || decoder->nextLine >= decoder->output.cy)
+        return kBadArgument;
+    int32_t first = decoder->nextLine, lines = std::min(band->height, decoder->output.cy - first);
+    decoder->decoder.set(kPropOutputRegion, __tag_rect{0, first, band->width, first + lines});
+    const uint32_t result = decoder->decoder.lines(planesOf(*band), &first, &lines);
+    if (result == kOk) decoder->nextLine += lines;
+    return result;
+}
+
+uint32_t MdDecoder_Destroy(MdDecoderHandle decoder) {
+    if (!decoder) return kOk;
+    const std::unique_ptr<MdDecoderRecord> ending(decoder);
+    const uint32_t result = ending->decoder.close();
+    putBack(*ending);
+    return result;
+}

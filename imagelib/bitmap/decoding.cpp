@@ -1,0 +1,97 @@
+#include "imagelib/bitmap/decoding.h"
+
+#include <cstring>
+
+uint32_t chooseFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId, uint32_t* fileFormat) {
+    if (*fileFormat == kFormatUnknown)
+        if (const uint32_t result = MdGetImgFileFormat(manager, stream, fileFormat)) return result;
+    if (!MdUtils_bSupportedFileFormat(*fileFormat)) return kBadArgument;
+    return colorFamily(colorId) == kFamilyYuv && *fileFormat != kFormatJpeg ? kUnsupported : kOk;
+}
+
+bool askForSize(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size) {
+    const bool exact =
+        fileFormat == kFormatJpeg && decoder.set(kPropOutputRegion, __tag_rect{0, 0, size.cx, size.cy}) == kOk;
+    decoder.set(kPropOutputSize, size);
+    decoder.set(kPropResample, int32_t{2});
+    return exact;
+}
+
+uint32_t askForColor(CodecDecoder& decoder, uint32_t colorId) {
+    return decoder.set(kPropColor, MdUtilsNewColorID2Old(colorId));
+}
+
+uint32_t readDelivery(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size, bool exact, Delivery* delivery) {
+    delivery->output = size;
+    uint32_t number = 0;
+    if (fileFormat == kFormatPng) {
+        if (decoder.get(kPropPassCount, number) == kOk) delivery->passes = int32_t(number);
+        decoder.set(kPropTransparentIndex, uint8_t{0xFF});
+        if (decoder.get(kPropTransparentColor, number) == kOk) delivery->transparent = number != 0;
+    } else if (fileFormat == kFormatBmp) {
+        decoder.set(kPropTransparentIndex, uint8_t{0});
+        decoder.set(kPropWholeImage, uint32_t{1});
+    } else if (fileFormat == kFormatIco) {
+        delivery->transparent = true;
+    }
+    // Decoders that cannot scale bring their own size.
+    if (!exact && decoder.get(kPropOutputSize, delivery->output) != kOk) decoder.get(kPropImageSize, delivery->output);
+    if (fileFormat == kFormatGif) {
+        if (const uint32_t result = decoder.get(kPropGifFrame, delivery->frame)) return result;
+        delivery->isFrame = true;
+        delivery->transparent = delivery->frame.hasTransparency != 0;
+    }
+    return delivery->output.cx > 0 && delivery->output.cy > 0 ? kOk : kBadArgument;
+}
+
+void whiten(const MBITMAP& bitmap) {
+    PlaneLayout layout;
+    if (PlaneLayout::of(bitmap.colorId, &layout) != kOk) return;
+    for (int i = 0; i < layout.planes; ++i) {
+        uint8_t* line = layout.isSemiPlanar() && i ? std::min(bitmap.plane[1], bitmap.plane[2]) : bitmap.plane[i];
+        if (!line) continue;
+        const auto bytes = size_t(layout.lineBytes(i, bitmap.width));
+        for (int64_t left = layout.lines(i, bitmap.height); left > 0; --left, line += bitmap.pitch[i])
+            std::memset(line, 0xFF, bytes);
+    }
+}
+
+uint32_t s_Decode_Trans(CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap, bool merge) {
+    if (merge && !delivery.isFrame) return kBadArgument;
+    if (delivery.passes < 1) return kFailed;
+    if (!delivery.isFrame) {
+        for (int32_t pass = 0; pass < delivery.passes; ++pass)
+            if (const uint32_t result = decoder.decode(bitmap, std::min(bitmap.height, delivery.output.cy)))
+                return result;
+        return kOk;
+    }
+
+    const GIFFrameInfo& frame = delivery.frame;
+    PlaneLayout layout;
+    if (const uint32_t result = PlaneLayout::of(merge ? kColorBgra32 : bitmap.colorId, &layout)) return result;
+    if (layout.planes > 1) return kUnsupported;
+    // A decoder writes a whole line of the picture, however narrow the frame is.
+    __tag_size picture = {};
+    decoder.get(kPropImageSize, picture);
+    const int64_t width = std::max({int32_t{frame.width}, delivery.output.cx, picture.cx});
+    const int64_t pitch = roundUp(layout.lineBytes(0, width), 4);
+    Block line;
+    if (pitch > INT32_MAX || !line.reserve(size_t(pitch))) return kNoMemory;
+    Planes planes;
+    planes.plane[0] = line.data();
+    planes.pitch[0] = int32_t(pitch);
+
+    const int32_t visible = std::min<int32_t>(bitmap.width - frame.left, frame.width);
+    for (int32_t left = delivery.passes * frame.height; left > 0; --left) {
+        int32_t number = 0, count = 1;
+        if (const uint32_t result = decoder.lines(planes, &number, &count)) return result;
+        if (visible < 1 || number < 0 || number >= std::min<int32_t>(frame.height, bitmap.height - frame.top)) continue;
+        uint8_t* const target =
+            bitmap.plane[0] + ptrdiff_t{frame.top + number} * bitmap.pitch[0] + layout.lineBytes(0, frame.left);
+        if (!merge)
+            std::memcpy(target, line.data(), size_t(layout.lineBytes(0, visible)));
+        else if (const uint32_t result = s_MergerLine(visible, target, bitmap.colorId, line.data(), kColorBgra32))
+            return result;
+    }
+    return kOk;
+}

@@ -1,0 +1,89 @@
+#include "imagelib/bitmap/decoding.h"
+#include "imagelib/bitmap/results.h"
+#include "imagelib/codec/filetype.h"
+#include "imagelib/codec/streamreader.h"
+
+namespace {
+
+uint32_t readSubFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t* subFormat) {
+    *subFormat = kSubFormatOther;
+    MStreamSeek(stream, 0, 0);
+    CodecDecoder decoder;
+    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    uint32_t frames = 0;
+    if (const uint32_t result = decoder.get(kPropFrameCount, frames)) return result;
+    *subFormat = frames < 2 ? kSubFormatGifSingle : kSubFormatGifAnimated;
+    return kOk;
+}
+
+uint32_t readInfo(ZMCMHandle manager, MStreamHandle stream, MImgFileInfo* info) {
+    if (!stream || !info) return kBadArgument;
+    *info = {};
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, 0, 0);
+    uint32_t format = kFormatUnknown, subFormat = 0;
+    __tag_size size = {};
+    int32_t bitCount = 0;
+    uint32_t result = MdUtilsGetImgInfoEx(stream, &format, &size, &subFormat, &bitCount);
+    if (format == kFormatSvg) result = MImgGetFileInfo(manager, stream, &format, &size, nullptr, &bitCount);
+    if (format == kFormatGif && result == kOk) result = readSubFormat(manager, stream, &subFormat);
+    *info = {format, subFormat, uint32_t(size.cx), uint32_t(size.cy), uint32_t(bitCount)};
+    return result;
+}
+
+uint32_t readTransparency(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t* transparent) {
+    if (fileFormat == kFormatIco) *transparent = 1;
+    if (fileFormat != kFormatPng && fileFormat != kFormatGif) return kOk;
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, 0, 0);
+    CodecDecoder decoder;
+    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    if (fileFormat == kFormatPng) return decoder.get(kPropTransparentColor, *transparent);
+    GIFFrameInfo frame = {};
+    const uint32_t result = decoder.get(kPropGifFrame, frame);
+    *transparent = frame.hasTransparency;
+    return result;
+}
+
+}  // namespace
+
+uint32_t MdUtils_bSupportedFileFormat(uint32_t fileFormat) {
+    switch (fileFormat) {
+        case kFormatBmp:
+        case kFormatJpeg:
+        case kFormatGif:
+        case kFormatPng:
+        case kFormatWbmp:
+        case kFormatTiff:
+        case kFormatIco:
+            return 1;
+        default:
+            return 0;
+    }
+}
+
+uint32_t MdGetImgFileFormat(ZMCMHandle, MStreamHandle stream, uint32_t* fileFormat) {
+    if (!fileFormat) return kBadArgument;
+    return narrowed(MdUtilsGetImgInfoEx(stream, fileFormat, nullptr, nullptr, nullptr), g_dwFileFrmtReturn);
+}
+
+uint32_t MdGetImgFileInfo(ZMCMHandle manager, MStreamHandle stream, MImgFileInfo* info) {
+    return narrowed(readInfo(manager, stream, info), g_dwFileInfoReturn);
+}
+
+uint32_t MdUtilsImgGetFileInfo(ZMCMHandle manager, MStreamHandle stream, uint32_t* format, __tag_size* size,
+                               uint32_t* subFormat, int32_t* bitCount) {
+    return MImgGetFileInfo(manager, stream, format, size, subFormat, bitCount);
+}
+
+uint32_t MdUtilsImgIsTransparent(ZMCMHandle manager, MStreamHandle stream, uint32_t* transparent) {
+    if (!manager || !stream || !transparent) return kBadArgument;
+    *transparent = 0;
+    uint32_t format = kFormatUnknown;
+    int32_t bitCount = 0;
+    if (const uint32_t result = MdUtilsImgGetFileInfo(manager, stream, &format, nullptr, nullptr, &bitCount))
+        return result;
+    if (bitCount != 32) return readTransparency(manager, stream, format, transparent);
+    *transparent = 1;
+    return kOk;
+}

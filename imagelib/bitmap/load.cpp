@@ -1,0 +1,137 @@
+#include "imagelib/bitmap/decoding.h"
+#include "imagelib/bitmap/results.h"
+#include "imagelib/bitmap/steps.h"
+#include "imagelib/codec/filetype.h"
+#include "imagelib/codec/streamreader.h"
+
+namespace {
+
+uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, const uint32_t* alpha) {
+    if (!manager || !stream || !bitmap || !bitmap->colorId) return kBadArgument;
+    if (const uint32_t result = chooseFormat(manager, stream, bitmap->colorId, &fileFormat)) return result;
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, 0, 0);
+    CodecDecoder decoder;
+    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    if (alpha) decoder.set(kPropAlpha, *alpha);
+
+    __tag_size image = {};
+    if (const uint32_t result = decoder.get(kPropImageSize, image)) return result;
+    LoadTarget target(*bitmap);
+    if (const uint32_t result = target.prepare(image)) return result;
+    const bool exact = askForSize(decoder, fileFormat, sizeOf(*bitmap));
+    const bool whitens = fileFormat == kFormatGif && !alpha;
+    if (whitens) whiten(*bitmap);
+    if (const uint32_t result = askForColor(decoder, bitmap->colorId)) return result;
+    Delivery delivery;
+    if (const uint32_t result = readDelivery(decoder, fileFormat, sizeOf(*bitmap), exact, &delivery)) return result;
+    if (delivery.output == sizeOf(*bitmap)) return target.finish(s_Decode(decoder, delivery, *bitmap));
+
+    OwnedBitmap decoded;
+    if (const uint32_t result = decoded.allocate(bitmap->colorId, delivery.output.cx, delivery.output.cy))
+        return result;
+    if (whitens) whiten(decoded);
+    uint32_t result = s_Decode(decoder, delivery, decoded);
+    if (result == kOk) result = MdBitmapResample(manager, &decoded, bitmap);
+    return target.finish(result);
+}
+
+bool is565(uint32_t colorId) { return colorId == kColorRgb565 || colorId == kColorBgr565; }
+
+uint32_t loadInSteps(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) {
+    const KeepPosition keep(stream);
+    __tag_size image = {};
+    if (const uint32_t result = MdUtilsGetImgInfo(stream, nullptr, &image, nullptr)) return result;
+    LoadTarget target(*bitmap);
+    if (const uint32_t result = target.prepare(image)) return result;
+    StepOptions options;
+    options.scale = 8;
+    options.resample = 2;
+    options.throughYuv = true;
+    options.resetsRange = false;
+    MdStepLoadHandle steps = nullptr;
+    uint32_t left = 0;
+    uint32_t result = startStepLoad(manager, stream, kFormatJpeg, bitmap, options, &steps, &left);
+    for (; result == kOk && left > 0; --left) result = MdBitmapLoadDoStep(steps);
+    // A step that fails has ended the load itself.
+    if (result == kOk) result = MdBitmapLoadEnd(steps);
+    return target.finish(result);
+}
+
+uint32_t loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+    if (!stream || !bitmap) return kBadArgument;
+    if (fileFormat == kFormatUnknown)
+        if (const uint32_t result = MdGetImgFileFormat(manager, stream, &fileFormat)) return result;
+    const bool isVector = fileFormat == kFormatSvg || fileFormat == kFormatSwf;
+    if (!isVector && !MdUtils_bSupportedFileFormat(fileFormat)) return kBadArgument;
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, 0, 0);
+    ImageDecoder decoder;
+    if (const uint32_t result = MIDec_Create(manager, stream, fileFormat, &decoder.handle)) return result;
+    __tag_size image = {};
+    if (const uint32_t result = decoder.get(kPropImageSize, image)) return result;
+    LoadTarget target(*bitmap);
+    if (const uint32_t result = target.prepare(image)) return result;
+    if (const uint32_t result = decoder.set(kPropColor, bitmap->colorId)) return result;
+    __tag_size output = sizeOf(*bitmap);
+    decoder.set(kPropOutputSize, output);
+    if (decoder.get(kPropOutputSize, output) != kOk) output = image;
+    uint32_t passes = 1;
+    if (fileFormat == kFormatPng) decoder.get(kPropPassCount, passes);
+
+    OwnedBitmap decoded;
+    const bool resamples = output != sizeOf(*bitmap);
+    if (resamples)
+        if (const uint32_t result = decoded.allocate(bitmap->colorId, output.cx, output.cy)) return result;
+    uint32_t result = kOk;
+    for (; result == kOk && passes > 0; --passes) result = decoder.decode(resamples ? decoded : *bitmap, output.cy);
+    if (result == kOk && resamples) result = MdBitmapResample(manager, &decoded, bitmap);
+    return target.finish(result);
+}
+
+}  // namespace
+
+uint32_t MdBitmapLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+    return narrowed(load(manager, stream, fileFormat, bitmap, nullptr), g_dwLoadReturn);
+}
+
+uint32_t MdBitmapLoad2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
+    return MdBitmapLoadEx2(manager, path, fileFormat, bitmap, 0);
+}
+
+uint32_t MdBitmapLoadWithAlphaTrans(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                                    uint32_t alpha) {
+    return narrowed(load(manager, stream, fileFormat, bitmap, &alpha), g_dwLoadReturn);
+}
+
+uint32_t MdBitmapLoad2WithAlphaTrans(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap,
+                                     uint32_t alpha) {
+    if (!path || !bitmap || (alpha != 0 && alpha != 255)) return kBadArgument;
+    return withFile(path, [&](MStreamHandle stream) {
+        return MdBitmapLoadWithAlphaTrans(manager, stream, fileFormat, bitmap, alpha);
+    });
+}
+
+uint32_t MdBitmapLoadEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
+    if (fast && manager && stream && bitmap && is565(bitmap->colorId)) {
+        if (fileFormat == kFormatUnknown)
+            if (const uint32_t result = MdGetImgFileFormat(manager, stream, &fileFormat)) return result;
+        if (fileFormat == kFormatJpeg) return narrowed(loadInSteps(manager, stream, bitmap), g_dwLoadReturn);
+    }
+    return MdBitmapLoad(manager, stream, fileFormat, bitmap);
+}
+
+uint32_t MdBitmapLoadEx2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
+    if (!path || !bitmap) return kBadArgument;
+    return withFile(path,
+                    [&](MStreamHandle stream) { return MdBitmapLoadEx(manager, stream, fileFormat, bitmap, fast); });
+}
+
+uint32_t MdUtilsLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+    return narrowed(loadWithDecodeHandle(manager, stream, fileFormat, bitmap), g_dwLoadReturn);
+}
+
+uint32_t MdUtilsLoad2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
+    if (!path || !bitmap) return kBadArgument;
+    return withFile(path, [&](MStreamHandle stream) { return MdUtilsLoad(manager, stream, fileFormat, bitmap); });
+}

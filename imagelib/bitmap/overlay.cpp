@@ -1,0 +1,147 @@
+#include <cstring>
+#include <utility>
+
+#include "imagelib/bitmap/decoding.h"
+#include "imagelib/bitmap/results.h"
+#include "imagelib/bitmap/rgb565.h"
+#include "imagelib/codec/streamreader.h"
+
+namespace {
+
+void blendOver(uint8_t target[3], const uint8_t* pixel, const int order[3]) {
+    const int alpha = pixel[3];
+    for (int i = 0; i < 3; ++i) {
+        const int color = pixel[order[i]];
+        target[i] = uint8_t(alpha == 255 ? color : target[i] + ((color - target[i]) * alpha >> 8));
+    }
+}
+
+constexpr int kForward[3] = {0, 1, 2}, kBackward[3] = {2, 1, 0};
+
+void mergeBytes(int32_t width, uint8_t* target, const uint8_t* source, const int order[3]) {
+    for (; width > 0; --width, target += 3, source += 4)
+        if (source[3]) blendOver(target, source, order);
+}
+
+void merge565(int32_t width, uint8_t* target, const uint8_t* source, const int order[3]) {
+    for (; width > 0; --width, target += 2, source += 4) {
+        if (!source[3]) continue;
+        uint16_t word;
+        std::memcpy(&word, target, 2);
+        uint8_t fields[3];
+        unpack565(word, fields);
+        blendOver(fields, source, order);
+        word = packed565(fields);
+        std::memcpy(target, &word, 2);
+    }
+}
+
+bool hasAlpha(uint32_t colorId) { return colorId == kColorBgra32 || colorId == kColorRgba32; }
+
+uint32_t merge(const MBITMAP& bitmap, const MBITMAP& over) {
+    return s_MergerBuffer(bitmap.width, bitmap.height, bitmap.plane[0], bitmap.colorId, bitmap.pitch[0], over.plane[0],
+                          over.colorId, over.pitch[0]);
+}
+
+// The picture replaces what is there.
+uint32_t replace(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, MBITMAP& bitmap) {
+    if (delivery.output == sizeOf(bitmap)) return s_Decode(decoder, delivery, bitmap);
+    OwnedBitmap decoded;
+    if (const uint32_t result = decoded.allocate(bitmap.colorId, delivery.output.cx, delivery.output.cy)) return result;
+    if (const uint32_t result = s_Decode(decoder, delivery, decoded)) return result;
+    return MdBitmapResample(manager, &decoded, &bitmap);
+}
+
+uint32_t blend(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap) {
+    const bool resized = delivery.output != sizeOf(bitmap);
+    if (delivery.isFrame && !resized) return s_Decode_Trans(decoder, delivery, bitmap, true);
+    OwnedBitmap decoded;
+    if (const uint32_t result = decoded.allocate(kColorBgra32, delivery.output.cx, delivery.output.cy)) return result;
+    if (const uint32_t result = s_Decode(decoder, delivery, decoded)) return result;
+    if (!resized) return merge(bitmap, decoded);
+    OwnedBitmap scaled;
+    if (const uint32_t result = scaled.allocate(kColorBgra32, bitmap.width, bitmap.height)) return result;
+    if (const uint32_t result = MdBitmapResample(manager, &decoded, &scaled)) return result;
+    return merge(bitmap, scaled);
+}
+
+void swapRedAndBlue(const MBITMAP& bitmap) {
+    for (int32_t y = 0; y < bitmap.height; ++y) {
+        uint8_t* pixel = bitmap.plane[0] + ptrdiff_t{y} * bitmap.pitch[0];
+        for (int32_t x = 0; x < bitmap.width; ++x, pixel += 4) std::swap(pixel[0], pixel[2]);
+    }
+}
+
+uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+    if (!manager || !stream || !bitmap || !bitmap->colorId) return kBadArgument;
+    if (const uint32_t result = chooseFormat(manager, stream, bitmap->colorId, &fileFormat)) return result;
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, 0, 0);
+    CodecDecoder decoder;
+    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    __tag_size image = {};
+    if (const uint32_t result = decoder.get(kPropImageSize, image)) return result;
+    LoadTarget target(*bitmap);
+    if (const uint32_t result = target.prepare(image)) return result;
+
+    // Decoders don't know this one. They bring the opposite order, which is turned round in the end.
+    const bool swaps = bitmap->colorId == kColorArgb32;
+    MBITMAP work = *bitmap;
+    if (swaps) work.colorId = kColorBgra32;
+    const bool exact = askForSize(decoder, fileFormat, sizeOf(work));
+    Delivery delivery;
+    if (const uint32_t result = readDelivery(decoder, fileFormat, sizeOf(work), exact, &delivery)) return result;
+    // A frame that is scaled must not take the background around it along.
+    const bool showsBackground = delivery.transparent || (delivery.isFrame && delivery.output != sizeOf(work));
+    const bool blends = showsBackground && !hasAlpha(work.colorId);
+    if (const uint32_t result = askForColor(decoder, blends ? kColorBgra32 : work.colorId)) return result;
+    // A new colour makes the decoder forget its frame.
+    if (delivery.isFrame) decoder.get(kPropGifFrame, delivery.frame);
+
+    const uint32_t result =
+        blends ? blend(manager, decoder, delivery, work) : replace(manager, decoder, delivery, work);
+    if (swaps) swapRedAndBlue(*bitmap);
+    return target.finish(result);
+}
+
+}  // namespace
+
+uint32_t s_MergerLine(int32_t width, uint8_t* destination, uint32_t destinationColor, const uint8_t* source,
+                      uint32_t sourceColor) {
+    if (!destination || !source || sourceColor != kColorBgra32) return kBadArgument;
+    switch (destinationColor) {
+        case kColorBgr24:
+            mergeBytes(width, destination, source, kForward);
+            return kOk;
+        case kColorRgb24:
+            mergeBytes(width, destination, source, kBackward);
+            return kOk;
+        case kColorRgb565:
+            merge565(width, destination, source, kBackward);
+            return kOk;
+        case kColorBgr565:
+            merge565(width, destination, source, kForward);
+            return kOk;
+        default:
+            return kBadArgument;
+    }
+}
+
+uint32_t s_MergerBuffer(int32_t width, int32_t height, uint8_t* destination, uint32_t destinationColor,
+                        int32_t destinationPitch, const uint8_t* source, uint32_t sourceColor, int32_t sourcePitch) {
+    for (int32_t y = 0; y < height; ++y)
+        if (const uint32_t result = s_MergerLine(width, destination + ptrdiff_t{y} * destinationPitch, destinationColor,
+                                                 source + ptrdiff_t{y} * sourcePitch, sourceColor))
+            return result;
+    return kOk;
+}
+
+uint32_t MdBitmapLoadWithTransColor(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+    return narrowed(load(manager, stream, fileFormat, bitmap), g_dwLoadReturn);
+}
+
+uint32_t MdBitmapLoadWithTransColor2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
+    if (!path || !bitmap) return kBadArgument;
+    return withFile(
+        path, [&](MStreamHandle stream) { return MdBitmapLoadWithTransColor(manager, stream, fileFormat, bitmap); });
+}

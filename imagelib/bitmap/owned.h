@@ -1,0 +1,62 @@
+#pragma once
+
+#include "imagelib/bitmap/bitmap.h"
+
+// A bitmap of its own memory.
+class OwnedBitmap : public MBITMAP {
+public:
+    OwnedBitmap() : MBITMAP{} {}
+    ~OwnedBitmap() { MdBitmapFree(this); }
+    OwnedBitmap(const OwnedBitmap&) = delete;
+    OwnedBitmap& operator=(const OwnedBitmap&) = delete;
+
+    uint32_t allocate(uint32_t color, int32_t w, int32_t h) {
+        MdBitmapFree(this);
+        colorId = color;
+        width = w;
+        height = h;
+        return MdBitmapAlloc(this);
+    }
+};
+
+inline __tag_rect boundsOf(const MBITMAP& bitmap) { return {0, 0, bitmap.width, bitmap.height}; }
+inline __tag_size sizeOf(const MBITMAP& bitmap) { return {bitmap.width, bitmap.height}; }
+
+// The caller's bitmap while a load fills it. What the load has changed in the record goes again, unless it succeeds.
+class LoadTarget {
+public:
+    explicit LoadTarget(MBITMAP& bitmap) : m_bitmap(bitmap), m_before(bitmap) {}
+    ~LoadTarget() {
+        if (m_kept) return;
+        if (m_allocated)
+            MdBitmapFree(&m_bitmap);
+        else
+            m_bitmap = m_before;
+    }
+    LoadTarget(const LoadTarget&) = delete;
+    LoadTarget& operator=(const LoadTarget&) = delete;
+
+    // The size is for a bitmap without one.
+    uint32_t prepare(__tag_size size) {
+        if (m_bitmap.width < 1 || m_bitmap.height < 1) {
+            if (m_bitmap.plane[0]) return kBadArgument;
+            m_bitmap.width = size.cx;
+            m_bitmap.height = size.cy;
+        }
+        if (m_bitmap.plane[0]) return kOk;
+        const uint32_t result = MdBitmapAlloc(&m_bitmap);
+        m_allocated = result == kOk;
+        return result;
+    }
+    // Hands the bitmap over if the load succeeded.
+    uint32_t finish(uint32_t result) {
+        m_kept = result == kOk;
+        return result;
+    }
+
+private:
+    MBITMAP& m_bitmap;
+    const MBITMAP m_before;
+    bool m_allocated = false;
+    bool m_kept = false;
+};
