@@ -67,14 +67,15 @@ uint32_t s_Decode_Trans(CodecDecoder& decoder, const Delivery& delivery, const M
     }
 
     const GIFFrameInfo& frame = delivery.frame;
-    PlaneLayout layout;
-    if (const uint32_t result = PlaneLayout::of(merge ? kColorBgra32 : bitmap.colorId, &layout)) return result;
+    PlaneLayout layout, lineLayout;
+    if (const uint32_t result = PlaneLayout::of(bitmap.colorId, &layout)) return result;
+    if (const uint32_t result = PlaneLayout::of(merge ? kColorBgra32 : bitmap.colorId, &lineLayout)) return result;
     if (layout.planes > 1) return kUnsupported;
     // A decoder writes a whole line of the picture, however narrow the frame is.
     __tag_size picture = {};
     decoder.get(kPropImageSize, picture);
     const int64_t width = std::max({int32_t{frame.width}, delivery.output.cx, picture.cx});
-    const int64_t pitch = roundUp(layout.lineBytes(0, width), 4);
+    const int64_t pitch = roundUp(lineLayout.lineBytes(0, width), 4);
     Block line;
     if (pitch > INT32_MAX || !line.reserve(size_t(pitch))) return kNoMemory;
     Planes planes;

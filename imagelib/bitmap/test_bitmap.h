@@ -2,24 +2,25 @@
 
 #include <gtest/gtest.h>
 
-#include <utility>
+#include <string>
 
-#include "imagelib/bitmap/bitmap.h"
+#include "imagelib/bitmap/owned.h"
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/manager.h"
+#include "testing/compare.h"
+#include "testing/fixture.h"
+#include "testing/stream.h"
 
 // What the tests of this folder share.
 
-// A bitmap of its own memory.
-class TestBitmap : public MBITMAP {
+class TestBitmap : public OwnedBitmap {
 public:
-    explicit TestBitmap(uint32_t colorId, int32_t width = 0, int32_t height = 0)
-        : MBITMAP{colorId, width, height, {}, {}} {
-        if (width && MdBitmapAlloc(this) != kOk) ADD_FAILURE() << "no bitmap of " << std::hex << colorId;
+    explicit TestBitmap(uint32_t color, int32_t w = 0, int32_t h = 0) {
+        colorId = color;
+        width = w;
+        height = h;
+        if (w && MdBitmapAlloc(this) != kOk) ADD_FAILURE() << "no bitmap of " << std::hex << color;
     }
-    ~TestBitmap() { MdBitmapFree(this); }
-    TestBitmap(const TestBitmap&) = delete;
-    TestBitmap& operator=(const TestBitmap&) = delete;
 
     uint8_t* at(int32_t x, int32_t y) const {
         int32_t bits = 8;
@@ -35,3 +36,18 @@ protected:
     ~BitmapTest() override { MdUtils_DestroyZMCM(); }
     const ZMCMHandle manager;
 };
+
+inline std::string fixture(const std::string& name) {
+    const std::vector<uint8_t> bytes = readFixture(name);
+    return {bytes.begin(), bytes.end()};
+}
+
+// Opaque pixels of any packed colour id, as RGB.
+inline std::vector<Picture> coloursOf(const MBITMAP& bitmap) {
+    std::vector<Picture> samples = samplesOf(bitmap);
+    const Picture& all = samples.at(0);
+    Picture colours(all.width, all.height);
+    for (int y = 0; y < all.height; ++y)
+        for (int x = 0; x < all.width; ++x) std::copy_n(all.at(x, y), 3, colours.at(x, y));
+    return {colours};
+}
