@@ -77,8 +77,12 @@ Result planPlanes(const MBITMAP& bitmap, Shape shape, const PlaneLayout& layout,
         if (plan.pitch[1] != plan.pitch[2]) return kBadArgument;
         plan.lines[2] = 0;
     }
-    for (int i = 0; i < planes; ++i) plan.bytes += plan.pitch[i] * plan.lines[i];
-    return plan.bytes > INT32_MAX ? kNoMemory : kOk;
+    for (int i = 0; i < planes; ++i) {
+        if (plan.pitch[i] > INT32_MAX) return kNoMemory;
+        plan.bytes += plan.pitch[i] * plan.lines[i];
+        if (plan.bytes > INT32_MAX) return kNoMemory;
+    }
+    return kOk;
 }
 
 }  // namespace
