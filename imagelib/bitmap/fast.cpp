@@ -1,0 +1,94 @@
+#include "imagelib/bitmap/decoding.h"
+#include "imagelib/bitmap/results.h"
+#include "imagelib/bitmap/thumbnail.h"
+#include "imagelib/codec/streamreader.h"
+
+namespace {
+
+uint32_t loadThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, uint32_t fast) {
+    if (!stream || !bitmap) return kBadArgument;
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, 0, 0);
+    const Thumbnail thumbnail(stream);
+    if (thumbnail.result != kOk) return thumbnail.result;
+    uint32_t format = kFormatUnknown;
+    if (const uint32_t result = MdGetImgFileFormat(manager, thumbnail.stream, &format)) return result;
+    return MdBitmapLoadEx(manager, thumbnail.stream, format, bitmap, fast);
+}
+
+uint32_t loadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
+    if (!stream || !bitmap) return kBadArgument;
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, 0, 0);
+    {
+        const Thumbnail thumbnail(stream);
+        uint32_t format = kFormatUnknown;
+        if (thumbnail.covers(manager, *bitmap, &format)) {
+            // A failed load may clear the record, which the photo itself still needs.
+            MBITMAP attempt = *bitmap;
+            if (MdBitmapLoadEx(manager, thumbnail.stream, format, &attempt, fast) == kOk) {
+                *bitmap = attempt;
+                return kOk;
+            }
+        }
+    }
+    return MdBitmapLoadEx(manager, stream, fileFormat, bitmap, fast);
+}
+
+uint32_t readSize(ZMCMHandle manager, MStreamHandle stream, int32_t* width, int32_t* height) {
+    if (!manager || !stream) return kBadArgument;
+    if (width) *width = 0;
+    if (height) *height = 0;
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, 0, 0);
+    const Thumbnail thumbnail(stream);
+    if (thumbnail.result != kOk) return thumbnail.result;
+    MImgFileInfo info;
+    if (const uint32_t result = MdGetImgFileInfo(manager, thumbnail.stream, &info)) return result;
+    if (width) *width = int32_t(info.width);
+    if (height) *height = int32_t(info.height);
+    return kOk;
+}
+
+}  // namespace
+
+uint32_t MdBitmapLoadJPEGThumbEx(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, uint32_t fast) {
+    return narrowed(loadThumbnail(manager, stream, bitmap, fast), g_dwLoadReturn);
+}
+
+uint32_t MdBitmapLoadJPEGThumb(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) {
+    return MdBitmapLoadJPEGThumbEx(manager, stream, bitmap, 0);
+}
+
+uint32_t MdBitmapLoadJPEGThumbEx2(ZMCMHandle manager, const char* path, MBITMAP* bitmap, uint32_t fast) {
+    if (!path || !bitmap) return kBadArgument;
+    return withFile(path, [&](MStreamHandle stream) { return MdBitmapLoadJPEGThumbEx(manager, stream, bitmap, fast); });
+}
+
+uint32_t MdBitmapLoadJPEGThumb2(ZMCMHandle manager, const char* path, MBITMAP* bitmap) {
+    return MdBitmapLoadJPEGThumbEx2(manager, path, bitmap, 0);
+}
+
+uint32_t MdImgGetJPEGThumbSize(ZMCMHandle manager, MStreamHandle stream, int32_t* width, int32_t* height) {
+    return narrowed(readSize(manager, stream, width, height), g_dwLoadReturn);
+}
+
+uint32_t MdBitmapLoadFastEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                            uint32_t fast) {
+    return narrowed(loadFast(manager, stream, fileFormat, bitmap, fast), g_dwLoadReturn);
+}
+
+uint32_t MdBitmapLoadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+    return MdBitmapLoadFastEx(manager, stream, fileFormat, bitmap, 0);
+}
+
+uint32_t MdBitmapLoadFastEx2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap,
+                             uint32_t fast) {
+    if (!path || !bitmap) return kBadArgument;
+    return withFile(
+        path, [&](MStreamHandle stream) { return MdBitmapLoadFastEx(manager, stream, fileFormat, bitmap, fast); });
+}
+
+uint32_t MdBitmapLoadFast2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
+    return MdBitmapLoadFastEx2(manager, path, fileFormat, bitmap, 0);
+}
