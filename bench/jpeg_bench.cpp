@@ -11,7 +11,9 @@
 #include <jpeglib.h>
 
 #include "imagelib/jpeg/decoder/decoder.h"
+#include "imagelib/jpeg/encoder/encoder.h"
 #include "platform/platform.h"
+#include "testing/jpeg_oracle.h"
 #include "testing/picture.h"
 
 namespace {
@@ -165,6 +167,33 @@ void ourRegion(const File& file, Planes& to, const Region& region, const JpgInde
     }
 }
 
+constexpr int kQuality = 85;
+
+size_t turboEncode(Planes& from) {
+    return oracleEncode(from.pointers, from.pitches, kWidth, kHeight, 2, 2, kQuality).size();
+}
+
+size_t ourEncode(const Planes& from) {
+    const MStreamHandle stream = MStreamOpenFromMemoryBlock(nullptr, 0);
+    JpgEncCreateParam param = {};
+    param.stream = stream;
+    param.width = kWidth;
+    param.height = kHeight;
+    param.bufferSize = 65536;
+    param.format = kJpgEncPlanar420;
+    JpgEncoderHandle encoder;
+    check(zjlJpgEncoderCreate(&encoder, &param) == kJpgOk, "creating an encoder");
+    constexpr uint32_t kRounded = 1;
+    zjlJpgEncoderSetProp(encoder, kJpgEncQuality, &kQuality, sizeof kQuality);
+    zjlJpgEncoderSetProp(encoder, kJpgEncQualityMode, &kRounded, sizeof kRounded);
+    const int32_t firstLine = 0, lines = kHeight;
+    check(zjlJpgEncoderScanlines(encoder, from.pointers, from.pitches, &firstLine, &lines) == kJpgOk, "encoding");
+    check(zjlJpgEncoderDestroy(encoder) == kJpgOk, "encoding");
+    const size_t size = MStreamGetSize(stream);
+    MStreamClose(stream);
+    return size;
+}
+
 // --- both
 
 double milliseconds(const std::function<void()>& work) {
@@ -217,4 +246,9 @@ int main() {
     JpgIndexInfo index;
     check(zjlJpgDecoderGetProp(indexed.decoder, kJpgDecIndex, &index, sizeof index) == kJpgOk, "indexing");
     compare("region with a complete index", 5, turbo, [&] { ourRegion(photo, planes, kRegion, &index); });
+
+    ourWhole(photo, planes, 1);
+    compare(
+        "encoding at 85", 1, [&] { turboEncode(planes); }, [&] { ourEncode(planes); });
+    std::printf("encoded: %zu bytes, ours %zu\n", turboEncode(planes), ourEncode(planes));
 }

@@ -12,7 +12,7 @@ namespace jpeg {
 
 namespace {
 
-int bitLength(int value) { return 32 - std::countl_zero(static_cast<uint32_t>(value)); }
+int bitLength(int value) { return std::bit_width(static_cast<uint32_t>(value)); }
 
 #if defined(__SSE2__)
 
@@ -51,20 +51,33 @@ uint64_t present(const int16_t* block) {
 
 #endif
 
+// A value's size, and above 4 bits its own bits: negative ones are one less. JPEG, F.1.2.1.
+struct ValueBits {
+    static constexpr int kLargest = 2047;
+    uint16_t entry[2 * kLargest + 1] = {};
+
+    constexpr ValueBits() {
+        for (int value = -kLargest; value <= kLargest; ++value) {
+            const int size = std::bit_width(static_cast<uint32_t>(value < 0 ? -value : value));
+            const int own = value < 0 ? value + (1 << size) - 1 : value;
+            entry[value + kLargest] = static_cast<uint16_t>(own << 4 | size);
+        }
+    }
+    uint32_t of(int value) const { return entry[value + kLargest]; }
+};
+constexpr ValueBits kValueBits;
+
 }  // namespace
 
 int encodeBlock(BitWriter& writer, const int16_t* block, const BlockCodes& codes, int16_t& predictor) {
     BitWriter::Bits bits = writer.bits();
-    // A value's own bits follow its size; negative ones are one less. JPEG, F.1.2.1.
-    const auto put = [&bits](uint32_t entry, int value, int size) {
-        const uint32_t own = static_cast<uint32_t>(value + (value >> 31)) & ((1u << size) - 1);
+    const auto put = [&bits](uint32_t entry, uint32_t own) {
         bits.put(entry >> 5 | own, static_cast<int>(entry & 31));
     };
 
-    const int difference = block[0] - predictor;
+    const uint32_t difference = kValueBits.of(block[0] - predictor);
     predictor = block[0];
-    const int dcSize = bitLength(std::abs(difference));
-    put(codes.dc->entry[dcSize], difference, dcSize);
+    put(codes.dc->entry[difference & 15], difference >> 4);
 
     const uint32_t* ac = codes.ac->entry;
     int last = 0;
@@ -72,12 +85,11 @@ int encodeBlock(BitWriter& writer, const int16_t* block, const BlockCodes& codes
         const int k = std::countr_zero(left);
         int run = k - last - 1;
         last = k;
-        for (; run > 15; run -= 16) put(ac[0xF0], 0, 0);
-        const int value = block[kNaturalOrder[k]];
-        const int size = bitLength(std::abs(value));
-        put(ac[run * 16 + size], value, size);
+        for (; run > 15; run -= 16) put(ac[0xF0], 0);
+        const uint32_t value = kValueBits.of(block[kNaturalOrder[k]]);
+        put(ac[run * 16 + (value & 15)], value >> 4);
     }
-    if (last != 63) put(ac[0], 0, 0);
+    if (last != 63) put(ac[0], 0);
     writer.setBits(bits);
     return last ? last + 1 : 0;
 }

@@ -14,8 +14,8 @@ struct BlockCodes {
 // that meet tables from elsewhere.
 bool canEncode(const int16_t* block, const BlockCodes& codes, int16_t predictor);
 
-// One block in natural order, aligned to 16 bytes. Answers the zig-zag index behind the last coefficient that isn't 0;
-// 0 when there is only DC.
+// Writes one block in natural order, aligned to 16 bytes. Answers the zig-zag index behind the last coefficient that
+// isn't 0; 0 when there is only DC.
 int encodeBlock(BitWriter& writer, const int16_t* block, const BlockCodes& codes, int16_t& predictor);
 
 }  // namespace jpeg
