@@ -19,6 +19,9 @@ public:
         result = zjlJpgEncoderCreate(&encoder, &param);
         if (encoder) set(kJpgEncQualityMode, 1u);  // as all callers do
     }
+    // With the layout and the tables of an open photo.
+    explicit JpegFile(const JpegPhoto& photo, uint32_t huffmanMode = kJpgHuffmanStandard)
+        : result(zjlJpgEncoderCreateFromDecoder(&encoder, photo.decoder, stream.handle, huffmanMode)) {}
     ~JpegFile() {
         if (encoder) zjlJpgEncoderDestroy(encoder);
     }

@@ -5,9 +5,7 @@
 #include <cstdlib>
 #include <numbers>
 
-#if defined(__SSE2__)
-#include <emmintrin.h>
-#endif
+#include "imagelib/jpeg/dct/forward_avx2.h"
 
 namespace jpeg {
 
@@ -57,116 +55,34 @@ void setQuantScale(QuantScale& scale, const uint16_t quant[64], bool rounded) {
     }
 }
 
-void portableForwardDct(int16_t* block, const uint8_t* samples, ptrdiff_t pitch, const QuantScale& scale) {
+void portableForwardDct(int16_t to[2][64], const SampleBlock from[2]) {
     int32_t line[8];
-    for (int x = 0; x < 8; ++x) {
-        for (int y = 0; y < 8; ++y) line[y] = samples[y * pitch + x];
-        transform(line, block + x, 8, 256);
-    }
-    for (int y = 0; y < 8; ++y) {
-        int16_t* row = block + y * 8;
-        std::copy_n(row, 8, line);
-        transform(line, row, 1, 0);
+    for (int block = 0; block < 2; ++block) {
+        const auto [samples, pitch, scale] = from[block];
         for (int x = 0; x < 8; ++x) {
-            const int i = y * 8 + x;
-            const uint32_t product = 2 * static_cast<uint32_t>(std::abs(row[x])) * scale.factor[i];
-            const auto size = static_cast<int16_t>((product + scale.rounding[i] + 1) >> 16);
-            row[x] = row[x] < 0 ? static_cast<int16_t>(-size) : size;
+            for (int y = 0; y < 8; ++y) line[y] = samples[y * pitch + x];
+            transform(line, to[block] + x, 8, 256);
+        }
+        for (int y = 0; y < 8; ++y) {
+            int16_t* row = to[block] + y * 8;
+            std::copy_n(row, 8, line);
+            transform(line, row, 1, 0);
+            for (int x = 0; x < 8; ++x) {
+                const int i = y * 8 + x;
+                const uint32_t product = 2 * static_cast<uint32_t>(std::abs(row[x])) * scale->factor[i];
+                const auto size = static_cast<int16_t>((product + scale->rounding[i] + 1) >> 16);
+                row[x] = row[x] < 0 ? static_cast<int16_t>(-size) : size;
+            }
         }
     }
 }
 
-#if defined(__SSE2__)
-
-namespace {
-
-// Eight columns at once. No value leaves 16 bits: the largest is 12871.
-using Lanes = int16_t __attribute__((vector_size(16)));
-
-inline __m128i raw(Lanes a) { return reinterpret_cast<__m128i>(a); }
-inline Lanes lanes(__m128i a) { return reinterpret_cast<Lanes>(a); }
-
-// (a x 181) >> 8, as the high half of 2a x 23168.
-inline Lanes times181(Lanes a) { return lanes(_mm_mulhi_epi16(raw(a + a), _mm_set1_epi16(23168))); }
-
-inline void transform(Lanes x[8]) {
-    const Lanes sum0 = x[0] + x[7], sum1 = x[1] + x[6], sum2 = x[2] + x[5], sum3 = x[3] + x[4];
-    const Lanes difference0 = x[0] - x[7], difference1 = x[1] - x[6], difference2 = x[2] - x[5],
-                difference3 = x[3] - x[4];
-    const Lanes even0 = sum0 + sum3, even3 = sum0 - sum3, even1 = sum1 + sum2, even2 = sum1 - sum2;
-    const Lanes z1 = times181(even2 + even3);
-
-    const Lanes odd0 = difference3 + difference2, odd1 = difference2 + difference1, odd2 = difference1 + difference0;
-    const __m128i low = _mm_unpacklo_epi16(raw(odd0), raw(odd2)), high = _mm_unpackhi_epi16(raw(odd0), raw(odd2));
-    const auto combine = [&](int16_t a, int16_t b) {
-        const __m128i factors = _mm_set_epi16(b, a, b, a, b, a, b, a);
-        return lanes(_mm_packs_epi32(_mm_srai_epi32(_mm_madd_epi16(low, factors), 8),
-                                     _mm_srai_epi32(_mm_madd_epi16(high, factors), 8)));
-    };
-    const Lanes z2 = combine(237, -98), z4 = combine(98, 236), z3 = times181(odd1);
-    const Lanes z11 = difference0 + z3, z13 = difference0 - z3;
-
-    x[0] = even0 + even1;
-    x[1] = z11 + z4;
-    x[2] = even3 + z1;
-    x[3] = z13 - z2;
-    x[4] = even0 - even1;
-    x[5] = z13 + z2;
-    x[6] = even3 - z1;
-    x[7] = z11 - z4;
-}
-
-inline void transpose(Lanes x[8]) {
-    __m128i a[8], b[8];
-    for (int i = 0; i < 4; ++i) {
-        a[2 * i] = _mm_unpacklo_epi16(raw(x[i]), raw(x[i + 4]));
-        a[2 * i + 1] = _mm_unpackhi_epi16(raw(x[i]), raw(x[i + 4]));
-    }
-    for (int i = 0; i < 4; ++i) {
-        b[2 * i] = _mm_unpacklo_epi16(a[i], a[i + 4]);
-        b[2 * i + 1] = _mm_unpackhi_epi16(a[i], a[i + 4]);
-    }
-    for (int i = 0; i < 4; ++i) {
-        x[2 * i] = lanes(_mm_unpacklo_epi16(b[i], b[i + 4]));
-        x[2 * i + 1] = lanes(_mm_unpackhi_epi16(b[i], b[i + 4]));
-    }
-}
-
-inline Lanes quantise(Lanes value, const uint16_t* factor, const uint16_t* rounding) {
-    const Lanes sign = value >> 15;
-    const Lanes size = (value ^ sign) - sign;
-    const __m128i scale = _mm_load_si128(reinterpret_cast<const __m128i*>(factor));
-    const __m128i doubled = raw(size + size);
-    // The average of two numbers holds the carry of their sum.
-    const __m128i carry = _mm_srli_epi16(
-        _mm_avg_epu16(_mm_mullo_epi16(doubled, scale), _mm_load_si128(reinterpret_cast<const __m128i*>(rounding))), 15);
-    const Lanes result = lanes(_mm_mulhi_epu16(doubled, scale)) + lanes(carry);
-    return (result ^ sign) - sign;
-}
-
-}  // namespace
-
-void forwardDct(int16_t* block, const uint8_t* samples, ptrdiff_t pitch, const QuantScale& scale) {
-    Lanes x[8];
-    for (int y = 0; y < 8; ++y) {
-        const __m128i bytes = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(samples + y * pitch));
-        x[y] = lanes(_mm_unpacklo_epi8(bytes, _mm_setzero_si128())) - 128;
-    }
-    transform(x);
-    transpose(x);
-    transform(x);
-    transpose(x);
-    for (int y = 0; y < 8; ++y)
-        _mm_store_si128(reinterpret_cast<__m128i*>(block) + y,
-                        raw(quantise(x[y], scale.factor + 8 * y, scale.rounding + 8 * y)));
-}
-
-#else
-
-void forwardDct(int16_t* block, const uint8_t* samples, ptrdiff_t pitch, const QuantScale& scale) {
-    portableForwardDct(block, samples, pitch, scale);
-}
-
+ForwardDct forwardDct() {
+#ifdef ZEL_JPEG_AVX2
+    static const bool avx2 = __builtin_cpu_supports("avx2");
+    if (avx2) return forwardDctAvx2;
 #endif
+    return portableForwardDct;
+}
 
 }  // namespace jpeg

@@ -20,6 +20,8 @@ inline constexpr JpgSampling kOpenSampling = 0xFF;
 // Null for those that can't be encoded.
 const InputFormat* inputFormat(JpgEncColourFormat format);
 
+inline constexpr int kMostMcuBlocks = 48;  // three components of 4 x 4
+
 struct EncComponent {
     uint8_t id;
     uint8_t h, v;

@@ -64,12 +64,12 @@ public:
     }
 
     JpgResult encode(int32_t column, int32_t row) {
-        for (int i = 0; i < m_layout.componentCount; ++i) {
-            const EncComponent& component = m_layout.components[i];
-            const int32_t left = column * component.h * 8, top = row * component.v * 8;
-            for (int32_t y = top; y < top + component.v * 8; y += 8)
-                for (int32_t x = left; x < left + component.h * 8; x += 8)
-                    if (const JpgResult result = encodeBlock(i, x, y); result != kJpgOk) return result;
+        collect(column, row);
+        alignas(32) int16_t blocks[2][64];
+        for (int i = 0; i < m_layout.mcuBlocks; i += 2) {
+            m_transform(blocks, m_sources + i);
+            for (int k = 0; k < 2 && i + k < m_layout.mcuBlocks; ++k)
+                if (const JpgResult result = encodeBlock(m_blocks[i + k], blocks[k]); result != kJpgOk) return result;
         }
         return kJpgOk;
     }
@@ -82,26 +82,44 @@ private:
         bool known;  // the tables have codes for everything that samples can give
         const QuantScale* scale;
     };
+    struct Block {
+        int component;
+        int32_t x, y;
+    };
 
-    JpgResult encodeBlock(int component, int32_t x, int32_t y) {
-        const Part& part = m_parts[component];
-        const uint8_t* from = part.plane.start + part.plane.pitch * y + ptrdiff_t{part.plane.step} * x;
-        alignas(32) int16_t block[64];
-        if (part.plane.step == 1 && x + 8 <= part.width && y + 8 <= part.height) {
-            forwardDct(block, from, part.plane.pitch, *part.scale);
-        } else {
-            uint8_t samples[64];
-            gather(samples, part, from, part.width - x, part.height - y);
-            forwardDct(block, samples, 8, *part.scale);
+    // Finds the MCU's samples.
+    void collect(int32_t column, int32_t row) {
+        int count = 0;
+        for (int i = 0; i < m_layout.componentCount; ++i) {
+            const EncComponent& component = m_layout.components[i];
+            const Part& part = m_parts[i];
+            const int32_t left = column * component.h * 8, top = row * component.v * 8;
+            for (int32_t y = top; y < top + component.v * 8; y += 8)
+                for (int32_t x = left; x < left + component.h * 8; x += 8, ++count) {
+                    m_blocks[count] = {i, x, y};
+                    const uint8_t* from = part.plane.start + part.plane.pitch * y + ptrdiff_t{part.plane.step} * x;
+                    if (part.plane.step == 1 && x + 8 <= part.width && y + 8 <= part.height) {
+                        m_sources[count] = {from, part.plane.pitch, part.scale};
+                        continue;
+                    }
+                    gather(m_gathered[count], part, from, part.width - x, part.height - y);
+                    m_sources[count] = {m_gathered[count], 8, part.scale};
+                }
         }
+        // Blocks are transformed in pairs.
+        if (count % 2) m_sources[count] = m_sources[count - 1];
+    }
+
+    JpgResult encodeBlock(const Block& place, int16_t* block) {
+        const Part& part = m_parts[place.component];
         // Pictures come back a little brighter, as much as their quality says.
         block[0] = static_cast<int16_t>((block[0] & ~1) + m_brightness);
 
-        int16_t& predictor = m_state.predictors[component];
+        int16_t& predictor = m_state.predictors[place.component];
         if (!part.known && !canEncode(block, part.codes, predictor)) return kJpgBadEntropyData;
         const int last = jpeg::encodeBlock(m_state.writer, block, part.codes, predictor);
         if (m_state.strip.blocksToCome) keepForJoining(m_state, block);
-        if (m_withPreview) previewBlock(m_state, component, x, y, block, last);
+        if (m_withPreview) previewBlock(m_state, place.component, place.x, place.y, block, last);
         return kJpgOk;
     }
 
@@ -121,7 +139,11 @@ private:
     const Layout& m_layout;
     const int m_brightness;
     const bool m_withPreview;
+    const ForwardDct m_transform = forwardDct();
     Part m_parts[kMaxComponents] = {};
+    Block m_blocks[kMostMcuBlocks];
+    SampleBlock m_sources[kMostMcuBlocks];
+    uint8_t m_gathered[kMostMcuBlocks][64];
 };
 
 JpgResult encodeSamples(JpgEncState& state, uint8_t* const planes[3], const int32_t pitches[3], int32_t firstLine,
@@ -194,8 +216,7 @@ bool sameBlocks(const Layout& layout, const Frame& frame) {
 
 JpgResult encodeStream(JpgEncState& state, JpgDecoder* decoder, int64_t mcus) {
     if (!decoder || !sameBlocks(state.layout, frameOf(*decoder))) return kJpgBadArgument;
-    constexpr int kMostBlocks = 48;  // three components of 4 x 4
-    int16_t blocks[kMostBlocks * 64];
+    int16_t blocks[kMostMcuBlocks * 64];
     return forEachMcu(state, mcus, {}, [&](Place) {
         const JpgResult result = readNextMcu(*decoder, blocks);
         return result == kJpgOk ? encodeBlocks(state, blocks) : result;

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "imagelib/jpeg/dct/forward.h"
+
+#if defined(__x86_64__)
+#define ZEL_JPEG_AVX2 1
+#endif
+
+namespace jpeg {
+
+void forwardDctAvx2(int16_t to[2][64], const SampleBlock from[2]);
+
+}  // namespace jpeg
