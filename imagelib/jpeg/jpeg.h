@@ -21,6 +21,22 @@ struct JpgDecoderInnerTable {
                                   int32_t* firstLine, int32_t* lineCount, MStreamHandle stream);
 };
 
+struct JpgEncoderInnerTable {
+    JpgResult (*Create)(MComponentHandle component, const JpgEncCreateParam* param);
+    JpgResult (*Destroy)(MComponentHandle component);  // the component as well
+    void* reserved;
+    JpgResult (*GetVersionInfo)(uint32_t* major, uint32_t* minor, uint32_t* build, char* text, uint32_t textSize);
+    JpgResult (*GetProp)(MComponentHandle component, JpgEncProperty id, void* value, uint32_t size);
+    JpgResult (*SetProp)(MComponentHandle component, JpgEncProperty id, const void* value, uint32_t size);
+    JpgResult (*EncScanlines)(MComponentHandle component, uint8_t* const planes[3], const int32_t pitches[3],
+                              const int32_t* firstLine, const int32_t* lineCount);
+    JpgResult (*WriteMCUs)(MComponentHandle component, JpgEncWriteParam* run);
+    JpgResult (*CreateFromDecoder)(MComponentHandle component, JpgDecoderHandle decoder, MStreamHandle stream,
+                                   uint32_t huffmanMode);
+    JpgResult (*DefaultScanlines)(MComponentHandle component, uint8_t* const planes[3], const int32_t pitches[3],
+                                  const int32_t* firstLine, const int32_t* lineCount, MStreamHandle stream);
+};
+
 extern "C" {
 
 ZEL_EXPORT uint32_t MDecoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);

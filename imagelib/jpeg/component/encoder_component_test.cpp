@@ -2,6 +2,7 @@
 #include "imagelib/codec/encode.h"
 #include "imagelib/codec/manager.h"
 #include "imagelib/codec/props.h"
+#include "imagelib/jpeg/jpeg.h"
 #include "testing/fixture.h"
 #include "testing/jpeg_photo.h"
 #include "testing/stream.h"
@@ -120,6 +121,29 @@ TEST(JpegEncoderComponent, EncodeHandlesSavePixels) {
     JpegPhoto again({content.begin(), content.end()});
     ASSERT_EQ(again.result, kJpgOk);
     EXPECT_EQ(again.get<JpgSampling>(kJpgDecSampling), kJpg420);
+}
+
+// One bare encoder writes any number of pictures, each into a stream of its own.
+TEST(JpegEncoderComponent, BareEncodersWritePictureAfterPicture) {
+    const Manager manager;
+    MComponentHandle component;
+    ASSERT_EQ(MEncoderInner_ZJL2Create(manager, &component), kOk);
+    const auto& table = *static_cast<const JpgEncoderInnerTable*>(component->table);
+    JpgEncCreateParam param = {};
+    param.width = 200;
+    param.height = 150;
+    param.format = kJpgEncPlanar420;
+    ASSERT_EQ(table.Create(component, &param), kJpgOk);
+    JpegPhoto photo(readFixture("420.jpg"));
+    const JpegPlanes planes = decodeWhole(photo);
+    const int32_t firstLine = 0, lines = 150;
+    const TestStream streams[2];
+    for (const TestStream& stream : streams)
+        ASSERT_EQ(table.DefaultScanlines(component, planes.pointers, planes.pitches, &firstLine, &lines, stream.handle),
+                  kJpgOk);
+    EXPECT_GT(streams[0].content().size(), 5000u);
+    EXPECT_TRUE(streams[0].content() == streams[1].content());
+    EXPECT_EQ(table.Destroy(component), kJpgOk);
 }
 
 }  // namespace
