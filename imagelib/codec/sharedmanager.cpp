@@ -15,6 +15,7 @@ constexpr struct {
 } kBuiltIn[] = {
     {kJpegDecoder, kTypeDecoder, kSubtypeJpeg, kPriorityBuiltIn, MDecoder_ZJL2Create},
     {kJpegEncoder, kTypeEncoder, kSubtypeJpeg, kPriorityBuiltIn, MEncoder_ZJL2Create},
+    {kJpegEditor, kTypeEditor, kSubtypeJpeg, kPriorityBuiltIn, MEditor_ZJL2Create},
     {kPngDecoder, kTypeDecoder, kSubtypePng, kPriorityBuiltIn, MDecoder_PNGCreate2},
     {kPngEncoder, kTypeEncoder, kSubtypePng, kPriorityBuiltIn, MEncoder_PNGCreate},
     {kExternalDecoder, kTypeDecoder, kSubtypeAny, kPriorityExternal, MDecoder_ExtImgCreate},
