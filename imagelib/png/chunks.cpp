@@ -47,7 +47,7 @@ Answer skipChunk(Decoder& decoder, uint32_t length) {
     return skip(decoder, uint64_t{length} + kChecksumBytes) ? kDone : kFatal;
 }
 
-Answer fail(Decoder& decoder, Error error) {
+Answer Zm_Png_Error(Decoder& decoder, Error error) {
     decoder.error = error;
     return kFatal;
 }
@@ -91,7 +91,7 @@ bool isValid(const Header& header, const uint8_t* methods) {
 
 Answer Zm_Png_Read_IHDR(Decoder& decoder, uint32_t length) {
     if (!isChunk(decoder, "IHDR")) return kNotMine;
-    if (decoder.seen.header || length != 13) return fail(decoder, kBadHeaderChunk);
+    if (decoder.seen.header || length != 13) return Zm_Png_Error(decoder, kBadHeaderChunk);
     decoder.seen.header = true;
     std::array<uint8_t, 13> data;
     if (!readAll(decoder, data)) return kFatal;
@@ -102,7 +102,7 @@ Answer Zm_Png_Read_IHDR(Decoder& decoder, uint32_t length) {
     header.bitDepth = data[8];
     header.colorType = data[9];
     header.interlaced = data[12] != 0;
-    if (!isValid(header, &data[10])) return fail(decoder, kBadHeader);
+    if (!isValid(header, &data[10])) return Zm_Png_Error(decoder, kBadHeader);
     header.channels = channelsOf(header.colorType);
     header.pixelBits = static_cast<uint8_t>(header.channels * header.bitDepth);
     // A few bytes can claim any width, so it does not decide how much memory is taken.
@@ -113,14 +113,14 @@ Answer Zm_Png_Read_IHDR(Decoder& decoder, uint32_t length) {
 
 Answer Zm_Png_Read_PLTE(Decoder& decoder, uint32_t length) {
     if (!isChunk(decoder, "PLTE")) return kNotMine;
-    if (!decoder.seen.header) return fail(decoder, kPaletteBeforeHeader);
-    if (decoder.seen.imageData) return fail(decoder, kPaletteAfterData);
-    if (decoder.seen.palette) return fail(decoder, kPaletteTwice);
+    if (!decoder.seen.header) return Zm_Png_Error(decoder, kPaletteBeforeHeader);
+    if (decoder.seen.imageData) return Zm_Png_Error(decoder, kPaletteAfterData);
+    if (decoder.seen.palette) return Zm_Png_Error(decoder, kPaletteTwice);
     decoder.seen.palette = true;
     const uint8_t type = decoder.header.colorType;
     if (type == kGrey || type == kGreyAlpha) return skipChunk(decoder, length);
     if (length > 768 || length % 3 != 0)
-        return type == kIndexed ? fail(decoder, kBadPalette) : skipChunk(decoder, length);
+        return type == kIndexed ? Zm_Png_Error(decoder, kBadPalette) : skipChunk(decoder, length);
 
     std::array<uint8_t, 768> data;
     if (Zm_Png_Read_data(decoder, data.data(), length) != length) return kFatal;
@@ -137,7 +137,7 @@ Answer Zm_Png_Read_PLTE(Decoder& decoder, uint32_t length) {
 Answer Zm_Png_Read_IDAT(Decoder& decoder, uint32_t) { return isChunk(decoder, "IDAT") ? kImageDataReached : kNotMine; }
 
 Answer Zm_Png_Read_IEND(Decoder& decoder, uint32_t) {
-    return isChunk(decoder, "IEND") ? fail(decoder, kUnexpectedEnd) : kNotMine;
+    return isChunk(decoder, "IEND") ? Zm_Png_Error(decoder, kUnexpectedEnd) : kNotMine;
 }
 
 // Samples of 16 bits keep their high byte throughout, and so does whatever is compared or mixed with them.
@@ -147,7 +147,7 @@ uint16_t reducedSample(const Decoder& decoder, const uint8_t* bytes) {
 
 Answer Zm_Png_Read_tRNS(Decoder& decoder, uint32_t length) {
     if (!isChunk(decoder, "tRNS")) return kNotMine;
-    if (!decoder.seen.header) return fail(decoder, kTransparencyBeforeHeader);
+    if (!decoder.seen.header) return Zm_Png_Error(decoder, kTransparencyBeforeHeader);
     if (decoder.seen.imageData || decoder.valid.transparency) return skipChunk(decoder, length);
 
     std::array<uint8_t, 256> data;
@@ -184,7 +184,7 @@ Answer Zm_Png_Read_tRNS(Decoder& decoder, uint32_t length) {
 
 Answer Zm_Png_Read_sBIT(Decoder& decoder, uint32_t length) {
     if (!isChunk(decoder, "sBIT")) return kNotMine;
-    if (!decoder.seen.header) return fail(decoder, kSignificantBitsBeforeHeader);
+    if (!decoder.seen.header) return Zm_Png_Error(decoder, kSignificantBitsBeforeHeader);
     const uint32_t channels = decoder.header.colorType == kIndexed ? 3 : decoder.header.channels;
     if (decoder.seen.imageData || decoder.seen.palette || decoder.valid.significantBits || length != channels)
         return skipChunk(decoder, length);
@@ -203,7 +203,7 @@ Answer Zm_Png_Read_sBIT(Decoder& decoder, uint32_t length) {
 
 Answer Zm_Png_Read_pHYS(Decoder& decoder, uint32_t length) {
     if (!isChunk(decoder, "pHYs")) return kNotMine;
-    if (!decoder.seen.header) return fail(decoder, kResolutionBeforeHeader);
+    if (!decoder.seen.header) return Zm_Png_Error(decoder, kResolutionBeforeHeader);
     if (decoder.seen.imageData || decoder.valid.resolution || length != 9) return skipChunk(decoder, length);
     std::array<uint8_t, 9> data;
     if (!readAll(decoder, data)) return kFatal;
@@ -214,7 +214,7 @@ Answer Zm_Png_Read_pHYS(Decoder& decoder, uint32_t length) {
 
 Answer Zm_Png_Read_gAMA(Decoder& decoder, uint32_t length) {
     if (!isChunk(decoder, "gAMA")) return kNotMine;
-    if (!decoder.seen.header) return fail(decoder, kGammaBeforeHeader);
+    if (!decoder.seen.header) return Zm_Png_Error(decoder, kGammaBeforeHeader);
     if (decoder.seen.imageData || decoder.seen.palette || decoder.valid.gamma || length != 4)
         return skipChunk(decoder, length);
     std::array<uint8_t, 4> data;
@@ -242,7 +242,7 @@ uint16_t backgroundSample(const Decoder& decoder, const uint8_t* bytes) {
 
 Answer Zm_Png_Read_bKGD(Decoder& decoder, uint32_t length) {
     if (!isChunk(decoder, "bKGD")) return kNotMine;
-    if (!decoder.seen.header) return fail(decoder, kBackgroundBeforeHeader);
+    if (!decoder.seen.header) return Zm_Png_Error(decoder, kBackgroundBeforeHeader);
     const uint8_t type = decoder.header.colorType;
     const uint32_t expected = type == kIndexed ? 1 : type == kTrueColor || type == kTrueColorAlpha ? 6 : 2;
     if (decoder.seen.imageData || (type == kIndexed && !decoder.seen.palette) || length != expected)
@@ -352,7 +352,7 @@ bool Zm_Crc_Error(Decoder& decoder) {
 int ZmPngInfoDecode(Decoder& decoder) {
     std::array<uint8_t, 8> start;
     if (!readAll(decoder, start)) return kFatal;
-    if (!Signature_Check(start)) return fail(decoder, kNoSignature);
+    if (!Signature_Check(start)) return Zm_Png_Error(decoder, kNoSignature);
 
     for (;;) {
         if (!readAll(decoder, start)) return kFatal;
@@ -368,7 +368,7 @@ int ZmPngInfoDecode(Decoder& decoder) {
             break;
         }
     }
-    if (!decoder.seen.header) return fail(decoder, kNoHeaderChunk);
+    if (!decoder.seen.header) return Zm_Png_Error(decoder, kNoHeaderChunk);
     // Such a picture is white.
     if (decoder.header.colorType == kIndexed && !decoder.seen.palette) decoder.error = kNoPalette;
     decoder.seen.imageData = true;

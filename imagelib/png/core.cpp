@@ -17,7 +17,7 @@ bool setOutputWidth(Decoder& decoder, uint32_t& width) {
         return false;
     }
     decoder.outputWidth = width;
-    decoder.info.width = static_cast<int32_t>(width);
+    png::Zmc_CreateImage(decoder);
     return true;
 }
 
@@ -25,7 +25,7 @@ void setOutputHeight(Decoder& decoder, uint32_t& height) {
     const uint32_t source = decoder.header.height;
     if (height == 0 || height >= source) height = source;
     decoder.outputHeight = height;
-    decoder.info.height = static_cast<int32_t>(height);
+    png::Zmc_CreateImage(decoder);
     // In the middle of a picture it goes on with the next row that is wanted.
     decoder.outputLine = 0;
     while (decoder.outputLine < height && png::sourcePosition(decoder.outputLine, height, source) < decoder.line)

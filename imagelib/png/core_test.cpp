@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "imagelib/png/png.h"
+#include "imagelib/png/decoder.h"
 #include "imagelib/png/test_pictures.h"
 
 namespace {
@@ -210,6 +210,35 @@ TEST(PngCore, AnswersWhenMemoryIsShort) {
     EXPECT_EQ(result, 0u);
     EXPECT_EQ(Memory::now, 0u);
     Memory::allowed = INT32_MAX;
+}
+
+TEST(PngCore, TakesAnotherPalette) {
+    Core core(writePng({.kind = {3, 8}, .width = 30, .height = 1}));
+    png::PaletteEntry palette[256];
+    for (int i = 0; i < 256; ++i) palette[i] = {static_cast<uint8_t>(i), 1, 2, 3};
+    png::Zmc_SetPalette(palette, 256, *core.handle());
+    core.set(png::kOutputOrder, png::kBgra);
+    Bytes row(120);
+    ASSERT_EQ(core.line(row.data()), 0u);
+    for (size_t i = 0; i < 30; ++i) EXPECT_EQ(std::memcmp(&row[i * 4], &palette[core.handle()->row.samples[i]], 4), 0);
+}
+
+TEST(PngChunks, HaveChecksums) {
+    for (const bool good : {true, false})
+        for (const char* type : {"IDAT", "tEXt"}) {
+            // The decoder stands at the data of the first chunk.
+            const Bytes data(20000, 0x5A);
+            Bytes file = joinPng({{"IHDR", header(4, 4, 8, 2)}, {"IDAT", data}});
+            const uLong named = crc32(0, reinterpret_cast<const Bytef*>(type), 4);
+            const uLong sum = crc32(named, data.data(), static_cast<uInt>(data.size())) + !good;
+            for (size_t i = 0; i < 4; ++i) file[file.size() - 4 + i] = static_cast<uint8_t>(sum >> (24 - 8 * i));
+            const Core core(file);
+            png::Decoder& decoder = *core.handle();
+            std::memcpy(decoder.chunkType, type, 4);
+            png::Zm_Crc_Caculate(decoder, decoder.chunkType, 4);
+            EXPECT_EQ(png::Zm_Crc_Skip(decoder, decoder.chunkLeft), 1);
+            EXPECT_EQ(decoder.error, good || type[0] == 't' ? png::kNoError : png::kBadChecksum);
+        }
 }
 
 }  // namespace

@@ -144,6 +144,10 @@ void Zm_Crc_Caculate(Decoder& decoder, const uint8_t* data, size_t length);
 
 // What follows from the chunks: sizes, palette, background. False without a usable picture.
 bool Zmc_ParsePng(Decoder& decoder);
+// The information header, which follows the output size.
+void Zmc_CreateImage(Decoder& decoder);
+// Replaces the first colours of the picture's palette.
+void Zmc_SetPalette(const PaletteEntry* entries, uint32_t count, Decoder& decoder);
 void Zmc_SetOutPutColor(Decoder& decoder, uint32_t order);
 // Every pixel that needs no arithmetic, ready to be copied. To be called after each change of what it depends on.
 void prepareLookup(Decoder& decoder);

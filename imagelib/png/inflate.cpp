@@ -538,6 +538,25 @@ const uint8_t* takeBytes(Inflater& z, size_t bytes) {
     return taken;
 }
 
+uint32_t Png_Adler32(uint32_t adler, const uint8_t* data, size_t length) {
+    if (!data) return 1;
+    constexpr uint32_t kPrime = 65521;
+    constexpr size_t kMost = 5552;  // bytes whose sums fit 32 bits
+    uint32_t low = adler & 0xFFFF, high = adler >> 16;
+    while (length) {
+        const size_t piece = std::min(length, kMost);
+        for (size_t i = 0; i < piece; ++i) {
+            low += data[i];
+            high += low;
+        }
+        low %= kPrime;
+        high %= kPrime;
+        data += piece;
+        length -= piece;
+    }
+    return high << 16 | low;
+}
+
 int Zm_BuildHashTable(CodeKind kind, const uint8_t* lengths, unsigned symbols, uint32_t* table) {
     const auto& [values, root, room] = kKinds[static_cast<size_t>(kind)];
     constexpr unsigned kLongest = 15;

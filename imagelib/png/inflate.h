@@ -78,6 +78,9 @@ int Zm_Png_Row_Decode(Inflater& inflater);
 // The next `bytes` bytes in one piece, valid until the next call; null when the stream does not have them.
 const uint8_t* takeBytes(Inflater& inflater, size_t bytes);
 
+// Adler-32 (RFC 1950, 9) of what came before and these bytes; 1 for null, which starts one.
+uint32_t Png_Adler32(uint32_t adler, const uint8_t* data, size_t length);
+
 // 0; -1 when the lengths are no code. `table` has room for what the kind needs at most.
 int Zm_BuildHashTable(CodeKind kind, const uint8_t* lengths, unsigned symbols, uint32_t* table);
 

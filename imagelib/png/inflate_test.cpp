@@ -149,4 +149,11 @@ TEST(Inflater, LooksAtTheZlibHeader) {
     }
 }
 
+TEST(Inflater, SumsLikeZlib) {
+    const Bytes data(100000, 0xFF);
+    uint32_t sum = png::Png_Adler32(0, nullptr, 0);
+    for (const size_t part : {1, 5552, 90000}) sum = png::Png_Adler32(sum, data.data(), part);
+    EXPECT_EQ(sum, adler32(1, data.data(), 1 + 5552 + 90000));
+}
+
 }  // namespace

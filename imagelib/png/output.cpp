@@ -14,25 +14,6 @@ int32_t perMetre(const Resolution& resolution, uint32_t value) {
     return static_cast<int32_t>(std::min<uint64_t>(result, INT32_MAX));
 }
 
-void Zmc_CreateImage(Decoder& decoder) {
-    const Header& header = decoder.header;
-    MBitmapInfoHeader& info = decoder.info;
-    info = {};
-    info.size = sizeof info;
-    info.width = static_cast<int32_t>(decoder.outputWidth);
-    info.height = static_cast<int32_t>(decoder.outputHeight);
-    info.planes = 1;
-    info.bitsPerPixel = header.bitDepth == 16 ? header.channels * 8 : header.pixelBits;
-    info.imageSize = decoder.outputWidth * decoder.outputHeight;
-    info.horizontalResolution = perMetre(decoder.resolution, decoder.resolution.x);
-    info.verticalResolution = perMetre(decoder.resolution, decoder.resolution.y);
-    if (info.bitsPerPixel <= 8) {
-        info.colorsUsed = 1u << info.bitsPerPixel;
-    } else if (info.bitsPerPixel == 16) {
-        info.colorsUsed = 256;
-    }
-}
-
 void Zmc_SetGrayPalette(Decoder& decoder) {
     const uint32_t colors = decoder.info.colorsUsed;
     for (uint32_t i = 0; i < colors; ++i) {
@@ -66,6 +47,31 @@ bool Zmc_ParsePng(Decoder& decoder) {
     if (hasAlphaChannel(decoder.header)) decoder.filler = 255;
     prepareLookup(decoder);
     return true;
+}
+
+void Zmc_CreateImage(Decoder& decoder) {
+    const Header& header = decoder.header;
+    MBitmapInfoHeader& info = decoder.info;
+    info = {};
+    info.size = sizeof info;
+    info.width = static_cast<int32_t>(decoder.outputWidth);
+    info.height = static_cast<int32_t>(decoder.outputHeight);
+    info.planes = 1;
+    info.bitsPerPixel = header.bitDepth == 16 ? header.channels * 8 : header.pixelBits;
+    info.imageSize = decoder.outputWidth * decoder.outputHeight;
+    info.horizontalResolution = perMetre(decoder.resolution, decoder.resolution.x);
+    info.verticalResolution = perMetre(decoder.resolution, decoder.resolution.y);
+    if (info.bitsPerPixel <= 8) {
+        info.colorsUsed = 1u << info.bitsPerPixel;
+    } else if (info.bitsPerPixel == 16) {
+        info.colorsUsed = 256;
+    }
+}
+
+void Zmc_SetPalette(const PaletteEntry* entries, uint32_t count, Decoder& decoder) {
+    if (!entries) return;
+    std::copy_n(entries, std::min(count, decoder.info.colorsUsed), decoder.palette);
+    prepareLookup(decoder);
 }
 
 void Zmc_SetOutPutColor(Decoder& decoder, uint32_t order) {
