@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 #include "imagelib/png/filter.h"
@@ -10,11 +12,85 @@
 // between a pixel and the next.
 
 namespace png {
-
-#ifdef __SSE2__
 namespace {
 
+struct Rows {
+    uint8_t* row;
+    const uint8_t* filtered;
+    const uint8_t* previous;
+    size_t bytes;
+};
+
+// Flat areas: once the row equals the one above, it stays equal until the next difference. Copies that part and answers
+// its length, which is often 0.
 template <size_t kPixel>
+size_t copyFlatPart(const Rows& r, size_t begin) {
+    const auto isFlat = [&](size_t at) {
+        uint64_t differences;
+        if (at + sizeof differences > r.bytes) return false;
+        std::memcpy(&differences, r.filtered + at, sizeof differences);
+        return differences == 0;
+    };
+    if (!isFlat(begin) || std::memcmp(r.row + begin - kPixel, r.previous + begin - kPixel, kPixel) != 0) return 0;
+    size_t end = begin + sizeof(uint64_t);
+    while (isFlat(end)) end += sizeof(uint64_t);
+    const size_t flat = (end - begin) / kPixel * kPixel;
+    std::memcpy(r.row + begin, r.previous + begin, flat);
+    return flat;
+}
+
+// Nothing stands to the left of the first pixel, so the one above is the nearest.
+template <size_t kPixel>
+void undoFirstPaeth(const Rows& r) {
+    for (size_t i = 0; i < kPixel; ++i) r.row[i] = static_cast<uint8_t>(r.filtered[i] + r.previous[i]);
+}
+
+// --- For every processor: the pixel to the left stays in registers.
+
+template <size_t kPixel>
+void undoSub(const Rows& r) {
+    uint8_t left[kPixel] = {};
+    for (size_t i = 0; i < r.bytes; i += kPixel)
+        for (size_t c = 0; c < kPixel; ++c) r.row[i + c] = left[c] = static_cast<uint8_t>(left[c] + r.filtered[i + c]);
+}
+
+template <size_t kPixel>
+void undoAverage(const Rows& r) {
+    uint8_t left[kPixel] = {};
+    for (size_t i = 0; i < r.bytes; i += kPixel)
+        for (size_t c = 0; c < kPixel; ++c)
+            r.row[i + c] = left[c] = static_cast<uint8_t>((left[c] + r.previous[i + c]) / 2 + r.filtered[i + c]);
+}
+
+template <size_t kPixel>
+void undoPaeth(const Rows& r) {
+    undoFirstPaeth<kPixel>(r);
+    for (size_t i = kPixel; i < r.bytes;) {
+        if (const size_t flat = copyFlatPart<kPixel>(r, i)) {
+            i += flat;
+            continue;
+        }
+        int left[kPixel], corner[kPixel];
+        for (size_t c = 0; c < kPixel; ++c) {
+            left[c] = r.row[i - kPixel + c];
+            corner[c] = r.previous[i - kPixel + c];
+        }
+        for (const size_t end = std::min(r.bytes, i + 16 * kPixel); i < end; i += kPixel)
+            for (size_t c = 0; c < kPixel; ++c) {
+                const int above = r.previous[i + c];
+                const int toLeft = std::abs(above - corner[c]), toAbove = std::abs(left[c] - corner[c]);
+                const int toCorner = std::abs(left[c] + above - 2 * corner[c]);
+                int predicted = toAbove <= toCorner ? above : corner[c];
+                if (toLeft <= std::min(toAbove, toCorner)) predicted = left[c];
+                r.row[i + c] = static_cast<uint8_t>(left[c] = (predicted + r.filtered[i + c]) & 255);
+                corner[c] = above;
+            }
+    }
+}
+
+#ifdef __SSE2__
+// --- Pixels of three and four bytes in one vector.
+
 __m128i loadPixel(const uint8_t* from) {
     int pixel;
     std::memcpy(&pixel, from, 4);
@@ -28,35 +104,25 @@ void storePixel(uint8_t* to, __m128i pixel) {
 }
 
 template <size_t kPixel>
-void undoSub(uint8_t* row, const uint8_t* filtered, size_t bytes) {
+void undoSubWithVectors(const Rows& r) {
     __m128i left = _mm_setzero_si128();
-    for (size_t i = 0; i < bytes; i += kPixel) {
-        left = _mm_add_epi8(left, loadPixel<kPixel>(filtered + i));
-        storePixel(row + i, left);
+    for (size_t i = 0; i < r.bytes; i += kPixel) {
+        left = _mm_add_epi8(left, loadPixel(r.filtered + i));
+        storePixel(r.row + i, left);
     }
 }
 
 // The vector mean rounds up and the filter's rounds down. On inverted samples both agree:
 // ~(x + (left + above) / 2) = mean(~left, ~above) - x.
 template <size_t kPixel>
-void undoAverage(uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t bytes) {
+void undoAverageWithVectors(const Rows& r) {
     const __m128i ones = _mm_set1_epi8(-1);
     __m128i left = ones;
-    for (size_t i = 0; i < bytes; i += kPixel) {
-        const __m128i above = _mm_xor_si128(loadPixel<kPixel>(previous + i), ones);
-        left = _mm_sub_epi8(_mm_avg_epu8(left, above), loadPixel<kPixel>(filtered + i));
-        storePixel(row + i, _mm_xor_si128(left, ones));
+    for (size_t i = 0; i < r.bytes; i += kPixel) {
+        const __m128i above = _mm_xor_si128(loadPixel(r.previous + i), ones);
+        left = _mm_sub_epi8(_mm_avg_epu8(left, above), loadPixel(r.filtered + i));
+        storePixel(r.row + i, _mm_xor_si128(left, ones));
     }
-}
-
-// Bytes from `at` on that are 0, in whole words.
-size_t zeroRun(const uint8_t* at, size_t bytes) {
-    size_t run = 0;
-    for (uint64_t word; run + sizeof word <= bytes; run += sizeof word) {
-        std::memcpy(&word, at + run, sizeof word);
-        if (word) break;
-    }
-    return run;
 }
 
 // Two pixels of eight bytes or less, one sample in each lane.
@@ -68,31 +134,23 @@ __m128i widenPixels(const uint8_t* from) {
 // from `high` on it is `left` itself; between them it is the lower of the other two up to `middle`, then the higher.
 // All of that is found before `left` is there, for two pixels at once.
 template <size_t kPixel>
-void undoPaeth(uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t bytes) {
+void undoPaethWithVectors(const Rows& r) {
     constexpr int kShift = kPixel * 2;
     const __m128i firstPixel = _mm_srli_si128(_mm_set1_epi8(-1), 16 - kShift);
-    for (size_t i = 0; i < kPixel && i < bytes; ++i) row[i] = static_cast<uint8_t>(filtered[i] + previous[i]);
-    __m128i left = widenPixels(row);
-    for (size_t i = kPixel; i < bytes;) {
-        // Flat areas: once the row equals the one above, it stays equal until the next difference.
-        uint64_t next;
-        std::memcpy(&next, filtered + i, sizeof next);
-        if (next == 0 && std::memcmp(row + i - kPixel, previous + i - kPixel, kPixel) == 0) {
-            const size_t run = zeroRun(filtered + i, bytes - i) / kPixel * kPixel;
-            if (run) {
-                std::memcpy(row + i, previous + i, run);
-                i += run;
-                left = widenPixels(row + i - kPixel);
-                continue;
-            }
+    undoFirstPaeth<kPixel>(r);
+    __m128i left = widenPixels(r.row);
+    for (size_t i = kPixel; i < r.bytes; i += 2 * kPixel) {
+        if (const size_t flat = copyFlatPart<kPixel>(r, i)) {
+            i += flat;
+            if (i == r.bytes) break;
+            left = widenPixels(r.row + i - kPixel);
         }
-
-        const __m128i above = widenPixels(previous + i), corner = widenPixels(previous + i - kPixel);
+        const __m128i above = widenPixels(r.previous + i), corner = widenPixels(r.previous + i - kPixel);
         const __m128i twice = _mm_sub_epi16(_mm_add_epi16(_mm_add_epi16(corner, corner), corner), above);
         const __m128i middle = _mm_srai_epi16(_mm_add_epi16(twice, _mm_cmpgt_epi16(above, corner)), 1);
-        const __m128i end = _mm_sub_epi16(twice, above);
-        const __m128i low = _mm_min_epi16(above, end), high = _mm_max_epi16(above, end);
-        const __m128i difference = widenPixels(filtered + i);
+        const __m128i border = _mm_sub_epi16(twice, above);
+        const __m128i low = _mm_min_epi16(above, border), high = _mm_max_epi16(above, border);
+        const __m128i difference = widenPixels(r.filtered + i);
         const __m128i lower = _mm_add_epi8(difference, _mm_min_epi16(above, corner));
         const __m128i change = _mm_xor_si128(lower, _mm_add_epi8(difference, _mm_max_epi16(above, corner)));
 
@@ -104,43 +162,53 @@ void undoPaeth(uint8_t* row, const uint8_t* filtered, const uint8_t* previous, s
         const __m128i first = undoOne(left);
         const __m128i second = undoOne(_mm_slli_si128(first, kShift));
         const __m128i both = _mm_or_si128(_mm_and_si128(firstPixel, first), _mm_andnot_si128(firstPixel, second));
-        _mm_storel_epi64(reinterpret_cast<__m128i*>(row + i), _mm_packus_epi16(both, both));
+        _mm_storel_epi64(reinterpret_cast<__m128i*>(r.row + i), _mm_packus_epi16(both, both));
         left = _mm_srli_si128(second, kShift);
-        i += 2 * kPixel;
     }
 }
+#endif
 
 template <size_t kPixel>
-bool undoPixels(unsigned filter, uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t bytes) {
-    switch (filter) {
-        case kSub:
-            undoSub<kPixel>(row, filtered, bytes);
-            return true;
-        case kAverage:
-            undoAverage<kPixel>(row, filtered, previous, bytes);
-            return true;
-        case kPaeth:
-            undoPaeth<kPixel>(row, filtered, previous, bytes);
-            return true;
-        default:
-            return false;
+void undo(unsigned filter, const Rows& r) {
+#ifdef __SSE2__
+    if constexpr (kPixel == 3 || kPixel == 4) {
+        if (filter == kSub) return undoSubWithVectors<kPixel>(r);
+        if (filter == kAverage) return undoAverageWithVectors<kPixel>(r);
+        return undoPaethWithVectors<kPixel>(r);
     }
+#endif
+    if (filter == kSub) return undoSub<kPixel>(r);
+    if (filter == kAverage) return undoAverage<kPixel>(r);
+    return undoPaeth<kPixel>(r);
 }
 
 }  // namespace
-#endif
 
 void filterRowFast(unsigned filter, uint8_t* row, const uint8_t* filtered, const uint8_t* previous, size_t bytes,
                    size_t pixelBytes) {
-#ifdef __SSE2__
-    if (pixelBytes == 3 && undoPixels<3>(filter, row, filtered, previous, bytes)) return;
-    if (pixelBytes == 4 && undoPixels<4>(filter, row, filtered, previous, bytes)) return;
-#endif
     if (filter == kUp) {
         for (size_t i = 0; i < bytes; ++i) row[i] = static_cast<uint8_t>(filtered[i] + previous[i]);
         return;
     }
-    Zm_Png_Filter_Row(filter, row, filtered, previous, bytes, pixelBytes);
+    if (filter == kNone || filter > kPaeth) {
+        std::memcpy(row, filtered, bytes);
+        return;
+    }
+    const Rows rows = {row, filtered, previous, bytes};
+    switch (pixelBytes) {
+        case 1:
+            return undo<1>(filter, rows);
+        case 2:
+            return undo<2>(filter, rows);
+        case 3:
+            return undo<3>(filter, rows);
+        case 4:
+            return undo<4>(filter, rows);
+        case 6:
+            return undo<6>(filter, rows);
+        case 8:
+            return undo<8>(filter, rows);
+    }
 }
 
 }  // namespace png
