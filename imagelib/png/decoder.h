@@ -103,7 +103,7 @@ struct Decoder {
     uint32_t outputWidth = 0, outputHeight = 0;
     Order order = kNative;
     bool keepTransparency = false;
-    uint8_t filler = 0;  // for Zm_Png_Filler, as are the sides
+    uint8_t filler = 0;  // the sample that Zm_Png_Filler adds, and its side
     bool fillerAfter = false;
     uint32_t lookup[256];  // the finished pixel for each sample of pictures with one channel
 
