@@ -51,6 +51,12 @@ uint32_t prepareLine(MCodecRecord& handle) {
     return kOk;
 }
 
+uint32_t prepareLines(MCodecRecord& handle) {
+    const uint32_t result = handle.decodesRegions ? prepareBlock(handle) : prepareLine(handle);
+    handle.linesReady = result == kOk;
+    return result;
+}
+
 void givePalette(MCodecRecord& handle) {
     if (handle.paletteGiven) return;
     handle.paletteGiven = true;
@@ -141,12 +147,6 @@ uint32_t bNeedAdjust(MCodecHandle handle) {
 void dropLines(MCodecRecord& handle) {
     handle.linesReady = false;
     handle.band = {};
-}
-
-uint32_t prepareLines(MCodecRecord& handle) {
-    const uint32_t result = handle.decodesRegions ? prepareBlock(handle) : prepareLine(handle);
-    handle.linesReady = result == kOk;
-    return result;
 }
 
 uint32_t MOld_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,

@@ -132,8 +132,8 @@ struct DecoderChoice {
 // opener.cpp: the first component, best first, that accepts the stream.
 uint32_t openDecoder(ZMCMHandle manager, const DecoderChoice& choice, MComponentHandle* component);
 
-// band.cpp. Sets up the lines between component and conversion; a change of region or size must drop them.
-uint32_t prepareLines(MCodecRecord& handle);
+// band.cpp. Lines between component and conversion are as long as before until somebody drops them: a change of region
+// or size must.
 void dropLines(MCodecRecord& handle);
 // Whether the chroma tables are for what the component delivers.
 uint32_t bNeedAdjust(MCodecHandle handle);
