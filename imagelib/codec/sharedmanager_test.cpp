@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "imagelib/codec/filetype.h"
+#include <vector>
+
 #include "imagelib/codec/manager.h"
 
 TEST(SharedManager, LivesAsLongAsSomebodyUsesIt) {
@@ -11,9 +12,23 @@ TEST(SharedManager, LivesAsLongAsSomebodyUsesIt) {
     EXPECT_EQ(MdUtils_CreateZMCM(), manager);
     EXPECT_EQ(MdUtils_DestroyZMCM(), kOk);
 
-    uint32_t ids[3] = {};
-    EXPECT_EQ(MdUtilsFindCodecComponents(manager, kTypeDecoder | kSubtypeJpeg, ids, 3), kOk);
-    EXPECT_EQ(ids[0], kJpegDecoder);
-    EXPECT_EQ(ids[1], kExternalDecoder);
+    // All codecs are there, and each can be made.
+    std::vector<uint32_t> ids;
+    ZMCMEnumHandle position = nullptr;
+    ASSERT_EQ(ZMCM_EnumComponentStart(manager, &position), kOk);
+    for (MComponentInfo info; ZMCM_EnumComponentNext(manager, position, &info) == kOk;) ids.push_back(info.id);
+    ZMCM_EnumComponentEnd(manager, position);
+    EXPECT_EQ(ids, (std::vector{kPlugInManager, kJpegDecoder, kPngDecoder, kJpegEditor, kExternalDecoder, kPngEncoder,
+                                kJpegEncoder}));
+    for (const uint32_t id : ids) {
+        if (id == kPlugInManager) continue;
+        MComponentHandle component = nullptr;
+        uint32_t typeId = 0;
+        ASSERT_EQ(ZMCM_CreateComponent(manager, id, &component), kOk);
+        // The slots up to SetProp stand at the same places of all tables.
+        EXPECT_EQ(decoderTable(component).GetTypeID(component, &typeId), kOk);
+        EXPECT_EQ(typeId, id);
+        decoderTable(component).Destroy(component);
+    }
     EXPECT_EQ(MdUtils_DestroyZMCM(), kOk);
 }
