@@ -85,6 +85,31 @@ TEST_F(BitmapTest, BandsMakeTheSameJpeg) {
     EXPECT_EQ(MdEncoder_Create(manager, banded.handle, kFormatPng, &size, bitmap.colorId, &encoder), kUnsupported);
 }
 
+TEST_F(BitmapTest, JoinedBandsMakeTheSamePicture) {
+    for (const __tag_size size : {__tag_size{200, 150}, {9, 33}}) {
+        Picture photo = photoPicture(size.cx, size.cy);
+        const MBITMAP bitmap = bitmapOf(photo);
+        MdBandEncoderHandle encoder = nullptr;
+        ASSERT_EQ(MdMultiThread_CreateEncoder(size.cx, size.cy, kFormatJpeg, 90, &encoder), kOk);
+        const TestStream whole, upper, lower, joined;
+        const auto encode = [&](const TestStream& stream, int32_t first, int32_t lines) {
+            return MdMultiThread_Encode(manager, encoder, stream.handle, &bitmap, &first, &lines);
+        };
+        EXPECT_EQ(encode(upper, 0, 32), kOk);
+        EXPECT_EQ(encode(lower, 32, size.cy - 32), kOk);
+        EXPECT_EQ(encode(lower, 32, size.cy), kBadArgument) << "more lines than there are";
+        ASSERT_EQ(MdMultiThread_AttachStream(encoder, joined.handle, upper.handle, lower.handle), kOk);
+        ASSERT_EQ(MdBitmapSave(manager, whole.handle, kFormatJpeg, &bitmap), kOk);
+        TestBitmap fromWhole(kColorRgb24), fromJoined(kColorRgb24);
+        ASSERT_EQ(MdBitmapLoad(manager, whole.handle, 0, &fromWhole), kOk);
+        ASSERT_EQ(MdBitmapLoad(manager, joined.handle, 0, &fromJoined), kOk);
+        EXPECT_TRUE(areEqual(fromWhole, fromJoined));
+        EXPECT_EQ(MdMultiThread_DestoryEncoder(encoder), kOk);
+    }
+    MdBandEncoderHandle encoder = nullptr;
+    EXPECT_EQ(MdMultiThread_CreateEncoder(9, 9, kFormatPng, 90, &encoder), kBadArgument);
+}
+
 namespace {
 
 // A file-size limit fails writes as a full disk does.
