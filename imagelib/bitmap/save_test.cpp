@@ -1,8 +1,6 @@
-#include <signal.h>
-#include <sys/resource.h>
-
 #include "imagelib/bitmap/test_bitmap.h"
 #include "testing/folder.h"
+#include "testing/full_disk.h"
 #include "testing/public_codecs.h"
 
 TEST_F(BitmapTest, SavesPngThatOthersRead) {
@@ -109,29 +107,6 @@ TEST_F(BitmapTest, JoinedBandsMakeTheSamePicture) {
     MdBandEncoderHandle encoder = nullptr;
     EXPECT_EQ(MdMultiThread_CreateEncoder(9, 9, kFormatPng, 90, &encoder), kBadArgument);
 }
-
-namespace {
-
-// A file-size limit fails writes as a full disk does.
-class FullDisk {
-public:
-    explicit FullDisk(rlim_t bytes) {
-        m_handler = signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &m_before);
-        const rlimit limit = {bytes, m_before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &m_before);
-        signal(SIGXFSZ, m_handler);
-    }
-
-private:
-    sighandler_t m_handler;
-    rlimit m_before;
-};
-
-}  // namespace
 
 TEST_F(BitmapTest, AFailedSaveKeepsTheOldPhoto) {
     const TestFolder folder;

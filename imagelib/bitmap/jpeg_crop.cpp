@@ -1,0 +1,78 @@
+#include "imagelib/bitmap/jpeg_bands.h"
+#include "imagelib/bitmap/results.h"
+#include "platform/newfile.h"
+
+namespace {
+
+constexpr uint32_t kQuality = 90;
+
+// What the photo itself is made of, where a bitmap can be that.
+uint32_t nativeColorOf(CodecDecoder& decoder) {
+    uint32_t oldColor = 0;
+    decoder.get(kPropSourceColor, oldColor);
+    const uint32_t colorId = MdUtilsOldColorID2New(oldColor);
+    OwnedBitmap smallest;
+    return smallest.allocate(colorId, 1, 1) == kOk ? colorId : withYuvRange(kColorYuvPlanar22, kYuvBt601Full);
+}
+
+uint32_t cut(ZMCMHandle manager, MStreamHandle source, __tag_size image, __tag_rect rect, uint32_t fileFormat,
+             MStreamHandle destination) {
+    uint32_t sourceFormat = kFormatUnknown;
+    if (const uint32_t result = MdGetImgFileFormat(manager, source, &sourceFormat)) return result;
+    if (sourceFormat != kFormatJpeg) return kBadArgument;
+    MStreamSeek(source, 0, 0);
+    CodecDecoder decoder;
+    if (const uint32_t result = MCodec_DecodeCreate(manager, source, 0, &decoder.handle)) return result;
+    if (rect.left & rect.top & rect.right & rect.bottom & 1) {
+        --rect.right;
+        --rect.bottom;
+    }
+    if (isEmpty(rect)) return kBadArgument;
+    decoder.set(kPropOutputRegion, rect);
+    decoder.set(kPropOutputSize, image);
+    decoder.set(kPropResample, int32_t{2});
+    const uint32_t colorId = fileFormat == kFormatJpeg ? nativeColorOf(decoder) : kColorRgb565;
+    if (const uint32_t result = askForColor(decoder, colorId)) return result;
+
+    CodecEncoder encoder;
+    uint32_t result = encoder.open(manager, destination, fileFormat, {widthOf(rect), heightOf(rect)}, colorId);
+    if (result == kOk && fileFormat == kFormatJpeg) result = encoder.set(kPropQuality, kQuality);
+    if (result == kOk) result = encoder.takeColor(colorId);
+    if (result == kOk) result = copyBands(decoder, rect, colorId, encoder);
+    return encoder.close(result);
+}
+
+uint32_t check(ZMCMHandle manager, int32_t width, int32_t height, const __tag_rect* rect, uint32_t fileFormat) {
+    const bool isWritable = fileFormat == kFormatBmp || fileFormat == kFormatJpeg || fileFormat == kFormatPng;
+    return manager && width > 0 && height > 0 && MdUtilIsRectValid(rect, width, height) && isWritable ? kOk
+                                                                                                      : kBadArgument;
+}
+
+}  // namespace
+
+uint32_t MdBitmapJpgFileCrop(ZMCMHandle manager, MStreamHandle source, int32_t width, int32_t height,
+                             const __tag_rect* rect, uint32_t fileFormat, MStreamHandle destination) {
+    if (!source || !destination) return kBadArgument;
+    if (const uint32_t result = check(manager, width, height, rect, fileFormat)) return result;
+    const uint32_t position = MStreamTell(source);
+    // In memory first: the destination may be the source.
+    const OwnedStream stream(memoryStream());
+    if (!stream) return kNoMemory;
+    if (const uint32_t result = cut(manager, source, {width, height}, *rect, fileFormat, stream)) {
+        if (position <= INT32_MAX) MStreamSeek(source, 0, int32_t(position));
+        return narrowed(result, g_dwLoadReturn);
+    }
+    return MdUtilCopyStream(stream, destination);
+}
+
+uint32_t MdBitmapJpgFileCrop2(ZMCMHandle manager, const char* source, int32_t width, int32_t height,
+                              const __tag_rect* rect, uint32_t fileFormat, const char* destination) {
+    if (!source || !destination) return kBadArgument;
+    if (const uint32_t result = check(manager, width, height, rect, fileFormat)) return result;
+    const OwnedStream from(MStreamOpenFromFileS(source, 1));
+    if (!from) return kReadFailed;
+    NewFile to(destination);
+    if (!to.stream()) return kWriteFailed;
+    const uint32_t result = MdBitmapJpgFileCrop(manager, from, width, height, rect, fileFormat, to.stream());
+    return result == kOk && !to.commit() ? kWriteFailed : result;
+}

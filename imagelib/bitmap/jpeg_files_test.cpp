@@ -1,0 +1,127 @@
+#include <functional>
+
+#include "imagelib/bitmap/test_bitmap.h"
+#include "testing/folder.h"
+#include "testing/full_disk.h"
+#include "testing/public_codecs.h"
+
+// JPEG files into other files.
+
+namespace {
+
+std::string jpegOf(ZMCMHandle manager, int32_t width, int32_t height, uint32_t quality = 95) {
+    Picture photo = photoPicture(width, height);
+    const MBITMAP bitmap = bitmapOf(photo);
+    const TestStream stream;
+    EXPECT_EQ(MdBitmapSaveEx(manager, stream.handle, kFormatJpeg, &bitmap, quality, bitmap.colorId), kOk);
+    return stream.content();
+}
+
+}  // namespace
+
+TEST_F(BitmapTest, ResizesWithinABudget) {
+    const TestStream small(jpegOf(manager, 250, 200)), large(jpegOf(manager, 900, 700));
+    const auto resized = [&](const TestStream& source, __tag_size size, int32_t budget) {
+        const TestStream target("something longer than nothing");
+        const uint32_t result = MdFileResizeStream(manager, source.handle, size.cx, size.cy, budget, target.handle);
+        EXPECT_EQ(result == kOk, target.content().size() != 29);
+        return result == kOk ? target.content() : std::string();
+    };
+    for (const TestStream* source : {&small, &large}) {
+        const __tag_size size = source == &small ? __tag_size{250, 200} : __tag_size{800, 600};
+        const std::string best = resized(*source, size, 0);
+        TestBitmap back(kColorRgb24), expected(kColorRgb24, size.cx, size.cy);
+        const TestStream written(best);
+        ASSERT_EQ(MdBitmapLoad(manager, written.handle, 0, &back), kOk);
+        EXPECT_EQ(sizeOf(back), size);
+        ASSERT_EQ(MdBitmapLoad(manager, source->handle, 0, &expected), kOk);
+        EXPECT_GT(difference(expected, back).psnr, 32);
+        for (const int32_t share : {2, 3}) {
+            const std::string fitted = resized(*source, size, int32_t(best.size()) / share);
+            EXPECT_GT(fitted.size(), best.size() / share / 3) << "no smaller than it must be";
+            EXPECT_LE(fitted.size(), best.size() / share);
+        }
+        EXPECT_EQ(resized(*source, size, 700), "") << "not at any quality";
+    }
+    EXPECT_NE(resized(large, {1, 700}, 100000), "");
+
+    // Fits at 70, but not at 80.
+    const auto sizeAt = [&](uint32_t quality) {
+        TestBitmap bitmap(0x50001811, 250, 200);
+        EXPECT_EQ(MdBitmapLoad(manager, small.handle, 0, &bitmap), kOk);
+        const TestStream stream;
+        MdBitmapSaveEx(manager, stream.handle, kFormatJpeg, &bitmap, quality, bitmap.colorId);
+        return stream.content();
+    };
+    const std::string at70 = sizeAt(70);
+    ASSERT_LT(at70.size(), sizeAt(80).size());
+    EXPECT_EQ(resized(small, {250, 200}, int32_t(at70.size())), at70);
+    const TestStream png(fixture("png_rgb8.png"));
+    EXPECT_EQ(resized(png, {20, 20}, 0), "");
+}
+
+TEST_F(BitmapTest, CutsRectanglesOutOfFiles) {
+    for (const char* name : {"420_640x481.jpg", "422.jpg", "440.jpg", "444.jpg", "gray.jpg", "411.jpg"}) {
+        SCOPED_TRACE(name);
+        const TestStream source(fixture(name));
+        TestBitmap whole(kColorRgb24);
+        ASSERT_EQ(MdBitmapLoad(manager, source.handle, 0, &whole), kOk);
+        const struct {
+            __tag_rect rect, cut;
+        } kCases[] = {
+            {{10, 20, 74, 70}, {10, 20, 74, 70}}, {{1, 1, 50, 45}, {1, 1, 50, 45}}, {{1, 1, 51, 45}, {1, 1, 50, 44}}};
+        for (const auto& c : kCases)
+            for (const uint32_t format : {kFormatJpeg, kFormatPng}) {
+                const TestStream target;
+                ASSERT_EQ(MdBitmapJpgFileCrop(manager, source.handle, whole.width, whole.height, &c.rect, format,
+                                              target.handle),
+                          kOk);
+                TestBitmap back(kColorRgb24), expected(kColorRgb24, c.cut.right - c.cut.left, c.cut.bottom - c.cut.top);
+                ASSERT_EQ(MdBitmapLoad(manager, target.handle, 0, &back), kOk);
+                ASSERT_EQ(MdBitmapCrop(manager, &whole, &expected, &c.cut), kOk);
+                EXPECT_TRUE(areClose(expected, back, {.mean = 6}));
+            }
+    }
+}
+
+// Everything that writes over an existing photo, with everything that can go wrong.
+TEST_F(BitmapTest, FailuresKeepTheOldFile) {
+    const TestFolder folder;
+    const std::string good = jpegOf(manager, 400, 300);
+    const std::string source = folder / "source.jpg", damaged = folder / "damaged.jpg", target = folder / "target.jpg";
+    writeFile(source, good);
+    writeFile(damaged, good.substr(0, 400));
+    writeFile(target, "the old photo");
+    const __tag_rect rect = {0, 0, 300, 200};
+    using Work = std::function<uint32_t(const std::string& from, const std::string& to)>;
+    const struct {
+        const char* name;
+        Work run;
+    } kWorks[] = {
+        {"resize", [&](const std::string& from,
+                       const std::string& to) { return MdFileResize(manager, from.c_str(), 380, 280, 0, to.c_str()); }},
+        {"crop",
+         [&](const std::string& from, const std::string& to) {
+             return MdBitmapJpgFileCrop2(manager, from.c_str(), 400, 300, &rect, kFormatJpeg, to.c_str());
+         }},
+    };
+    for (const auto& work : kWorks) {
+        SCOPED_TRACE(work.name);
+        EXPECT_NE(work.run(folder / "missing.jpg", target), kOk);
+        EXPECT_NE(work.run(damaged, target), kOk);
+        {
+            const FullDisk disk(4096);
+            EXPECT_EQ(work.run(source, target), kWriteFailed);
+        }
+        EXPECT_EQ(work.run(source, folder / "missing/target.jpg"), kWriteFailed);
+        EXPECT_EQ(readFile(target), "the old photo");
+        EXPECT_EQ(folder.entries(), 3u);
+
+        EXPECT_EQ(work.run(source, source), kOk) << "onto itself";
+        TestBitmap back(kColorRgb24);
+        EXPECT_EQ(MdBitmapLoad2(manager, source.c_str(), 0, &back), kOk);
+        EXPECT_LT(back.width, 400);
+        EXPECT_EQ(folder.entries(), 3u);
+        writeFile(source, good);
+    }
+}
