@@ -5,19 +5,20 @@
 
 // From a JPEG decoder into an encoder without ever holding the whole picture.
 
-inline constexpr int32_t kBandLines = 16;
-
-// The decoder is set up for the scaled picture; the window is the part of it that is written.
-inline uint32_t copyBands(CodecDecoder& decoder, const __tag_rect& window, uint32_t colorId, CodecEncoder& encoder) {
+// The decoder is set up for the scaled picture; the window is the part of it that is written. Without an encoder the
+// bands are only decoded.
+inline uint32_t copyBands(CodecDecoder& decoder, const __tag_rect& window, uint32_t colorId, int32_t bandLines,
+                          CodecEncoder* encoder) {
     OwnedBitmap band;
     // A band that begins between two chroma lines may touch one more of them.
-    if (const uint32_t result = band.allocate(colorId, widthOf(window), kBandLines + 2)) return result;
+    if (const uint32_t result = band.allocate(colorId, widthOf(window), bandLines + 2)) return result;
     for (int32_t top = window.top; top < window.bottom;) {
-        int32_t first = top, lines = std::min(kBandLines, window.bottom - top);
+        int32_t first = top, lines = std::min(bandLines, window.bottom - top);
         decoder.set(kPropOutputRegion, __tag_rect{window.left, top, window.right, top + lines});
         if (const uint32_t result = decoder.lines(planesOf(band), &first, &lines)) return result;
         if (lines < 1) return kReadFailed;
-        if (const uint32_t result = encoder.encode(band, lines)) return result;
+        if (encoder)
+            if (const uint32_t result = encoder->encode(band, lines)) return result;
         top += lines;
     }
     return kOk;

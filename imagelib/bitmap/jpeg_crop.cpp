@@ -38,7 +38,7 @@ uint32_t cut(ZMCMHandle manager, MStreamHandle source, __tag_size image, __tag_r
     uint32_t result = encoder.open(manager, destination, fileFormat, {widthOf(rect), heightOf(rect)}, colorId);
     if (result == kOk && fileFormat == kFormatJpeg) result = encoder.set(kPropQuality, kQuality);
     if (result == kOk) result = encoder.takeColor(colorId);
-    if (result == kOk) result = copyBands(decoder, rect, colorId, encoder);
+    if (result == kOk) result = copyBands(decoder, rect, colorId, 16, &encoder);
     return encoder.close(result);
 }
 

@@ -36,7 +36,7 @@ uint32_t s_CodecFileByLine(ZMCMHandle manager, MStreamHandle source, MStreamHand
     uint32_t result = encoder.open(manager, destination, kFormatJpeg, size, colorId);
     if (result == kOk) result = encoder.set(kPropQuality, quality);
     if (result == kOk) result = encoder.takeColor(colorId);
-    if (result == kOk) result = copyBands(decoder, {0, 0, size.cx, size.cy}, colorId, encoder);
+    if (result == kOk) result = copyBands(decoder, {0, 0, size.cx, size.cy}, colorId, 16, &encoder);
     return encoder.close(result);
 }
 
