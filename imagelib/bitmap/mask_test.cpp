@@ -40,7 +40,8 @@ TEST(Ellipse, CoversItsArea) {
         TestBitmap mask(kColorGray8, c.region.right - c.region.left, c.region.bottom - c.region.top);
         ASSERT_EQ(MdEllipse2Mask2(nullptr, 200, 100, &c.ellipse, &mask, &c.region, 1), kOk);
         int64_t sum = 0;
-        for (const uint8_t value : samplesOf(mask)[0].samples) sum += value;
+        const Picture seen = samplesOf(mask)[0];
+        for (const uint8_t value : seen.samples) sum += value;
         EXPECT_NEAR(double(sum) / 255 / mask.width / mask.height, c.share, 0.03) << c.ellipse.left;
     }
     TestBitmap mask(kColorGray8, 8, 8), image(kColorBgr24, 8, 8);
