@@ -16,6 +16,8 @@ using ByteSpan = std::span<const uint8_t>;
 class Buffer {
 public:
     Buffer() = default;
+    // Takes over a block that such a buffer had released.
+    Buffer(uint8_t* data, size_t size) : m_data(data), m_size(size) {}
     Buffer(Buffer&& other) noexcept
         : m_data(std::exchange(other.m_data, nullptr)), m_size(std::exchange(other.m_size, 0)) {}
     Buffer& operator=(Buffer&& other) noexcept {

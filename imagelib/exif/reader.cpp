@@ -131,8 +131,9 @@ Result readDirectory(const TiffBlock& tiff, Ifd ifd, Record& record) {
 
 Result readTiff(SegmentWalker& walker, Buffer& tiff) {
     Segment segment;
-    const Result result = findExif(walker, segment);
-    if (result != kOk) return result;
+    Result result = walker.begin();
+    if (result == kOk) result = findExif(walker, segment);
+    if (result != kOk) return result == kUnsupported ? kNoExif : result;
     const uint32_t bytes = segment.payloadSize() - kExifSignature;
     return bytes == 0 ? kNoExif : readBytes(walker, segment.payload() + kExifSignature, bytes, tiff);
 }

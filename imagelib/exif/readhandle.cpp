@@ -1,81 +1,305 @@
 #include <new>
+#include <vector>
 
-#include "imagelib/exif/record.h"
+#include "imagelib/bitmap/bitmap.h"
+#include "imagelib/codec/colorid.h"
+#include "imagelib/exif/details.h"
+#include "imagelib/exif/splice.h"
+#include "imagelib/exif/typedstreams.h"
 
 using namespace exif;
+
+namespace {
+
+struct TypedStream {
+    uint32_t type;
+    Buffer data;
+    uint32_t reserved;
+};
+
+class OpenMemory {
+public:
+    explicit OpenMemory(ByteSpan bytes)
+        : handle(MStreamOpenFromMemoryBlock(const_cast<uint8_t*>(bytes.data()), static_cast<uint32_t>(bytes.size()))) {}
+    // Empty and growing.
+    OpenMemory() : handle(MStreamOpenFromMemoryBlock(nullptr, 4096)) {}
+    ~OpenMemory() { MStreamClose(handle); }
+    OpenMemory(const OpenMemory&) = delete;
+    OpenMemory& operator=(const OpenMemory&) = delete;
+
+    const MStreamHandle handle;
+};
+
+}  // namespace
 
 // Only the record is read at once. Most callers want a single tag of it.
 struct MdExifRecord {
     MdExifRecord(ZMCMHandle givenManager, MStreamHandle givenStream) : manager(givenManager), stream(givenStream) {}
+    ~MdExifRecord() { MeFreeExtExifInfo(extended); }
 
-    ZMCMHandle manager;
-    MStreamHandle stream;
-    OwnRecord record;
-    // Why there is no record.
-    Result failure = kOk;
+    const ZMCMHandle manager;
+    const MStreamHandle stream;
+    Details details;
+    bool changed = false;
 
-    ByteSpan thumbnail() const {
-        if (!record) return {};
-        const Buffer& tiff = asRecord(record.get())->tiff;
-        const Range place = TiffBlock(tiff).thumbnail();
-        return ByteSpan(tiff).subspan(place.start, place.size());
-    }
+    std::vector<TypedStream> streams;
+    bool hasStreams = false, streamsChanged = false;
+
+    MeExtExifInfo* extended = nullptr;
+    bool lookedForExtended = false, hadExtended = false, extendedChanged = false;
+
+    Result readStreams();
+    const TypedStream* findStream(uint32_t type);
+    Result setStream(uint32_t type, ByteSpan data);
+    Result readExtended();
+    Result setExtended(uint32_t field, const void* data, int32_t size);
+    Result extendedData(Buffer& data);
+
+    Result loadBitmap(ByteSpan file, void* buffer) const;
+    Result setBitmap(uint32_t field, const MBITMAP& bitmap);
+    Result resizeThumbnail(const void* data, int32_t size);
+
+    Result write();
 };
 
-namespace {
-
-uint32_t getWords(std::initializer_list<uint32_t> words, void* buffer, int32_t* size) {
-    const auto bytes = static_cast<int32_t>(words.size() * 4);
-    if (!buffer) {
-        *size = bytes;
-        return kOk;
+Result MdExifRecord::readStreams() {
+    if (hasStreams) return kOk;
+    SegmentWalker walker(stream);
+    if (const Result result = walker.begin()) return result == kUnsupported ? kOk : result;
+    std::vector<TypedStream> found;
+    for (uint32_t type = 1; type <= kStreamTypes; ++type) {
+        TypedStream entry = {type, {}, 0};
+        const Result result = readTypedStream(walker, type, entry.data, entry.reserved);
+        if (result == kOk)
+            found.push_back(std::move(entry));
+        else if (result != kUnsupported)
+            return result;
     }
-    if (*size != bytes) return kBadArgument;
-    std::memcpy(buffer, words.begin(), words.size() * 4);
+    streams = std::move(found);
+    hasStreams = true;
     return kOk;
 }
 
-uint32_t getBytes(ByteSpan bytes, void* buffer, int32_t* size) {
-    const auto length = static_cast<int32_t>(bytes.size());
-    if (buffer) {
-        if (*size < length || length == 0) return kBadArgument;
-        std::memcpy(buffer, bytes.data(), bytes.size());
-    }
-    *size = length;
+const TypedStream* MdExifRecord::findStream(uint32_t type) {
+    readStreams();
+    for (const TypedStream& entry : streams)
+        if (entry.type == type) return &entry;
+    return nullptr;
+}
+
+Result MdExifRecord::setStream(uint32_t type, ByteSpan data) {
+    // All of them are written together.
+    if (const Result result = readStreams()) return result;
+    Buffer copy;
+    if (!copy.assign(data)) return kNoMemory;
+    auto* entry = const_cast<TypedStream*>(findStream(type));
+    if (!entry) entry = &streams.emplace_back(TypedStream{type, {}, 0});
+    entry->data = std::move(copy);
+    entry->reserved = std::max(entry->reserved, static_cast<uint32_t>(data.size()));
+    streamsChanged = true;
     return kOk;
 }
 
-}  // namespace
+Result MdExifRecord::readExtended() {
+    if (lookedForExtended) return kOk;
+    const uint32_t result = MeGetExtExifInfo(stream, &extended);
+    if (result == kNoMemory) return result;
+    lookedForExtended = true;
+    hadExtended = result == kOk;
+    return kOk;
+}
+
+Result MdExifRecord::setExtended(uint32_t field, const void* data, int32_t size) {
+    if (const Result result = readExtended()) return result;
+    if (!extended)
+        if (const uint32_t result = MeCreateExtExifInfo(&extended)) return result;
+    if (const uint32_t result = MeSetExtExifFieldData(extended, field, data, size)) return result;
+    // Nothing is appended to a photo to say that there is nothing.
+    int32_t left = 0;
+    MeGetExtExifFieldData(extended, EXIF_FIELD_EXT_EXIF, nullptr, &left);
+    extendedChanged = hadExtended || left > 0;
+    return kOk;
+}
+
+Result MdExifRecord::extendedData(Buffer& data) {
+    int32_t size = 0;
+    if (const uint32_t result = MeGetExtExifFieldData(extended, EXIF_FIELD_EXT_EXIF, nullptr, &size)) return result;
+    if (!data.resize(static_cast<size_t>(size))) return kNoMemory;
+    return MeGetExtExifFieldData(extended, EXIF_FIELD_EXT_EXIF, data.data(), &size);
+}
+
+Result MdExifRecord::loadBitmap(ByteSpan file, void* buffer) const {
+    const OpenMemory memory(file);
+    if (!memory.handle) return kNoMemory;
+    uint32_t format = 0;
+    if (const uint32_t result = MdGetImgFileFormat(manager, memory.handle, &format)) return result;
+    return MdBitmapLoad(manager, memory.handle, format, static_cast<MBITMAP*>(buffer));
+}
+
+Result MdExifRecord::setBitmap(uint32_t field, const MBITMAP& bitmap) {
+    const OpenMemory memory;
+    if (!memory.handle) return kNoMemory;
+    if (const uint32_t result = MdBitmapSave(manager, memory.handle, kFormatJpeg, &bitmap)) return result;
+    Buffer file;
+    const uint32_t size = MStreamGetSize(memory.handle);
+    if (!file.resize(size)) return kNoMemory;
+    if (MStreamSeek(memory.handle, 0, 0) != 0 || MStreamRead(memory.handle, file.data(), size) != size)
+        return kReadFailed;
+    const uint32_t bytesField = field == EXIF_FIELD_THUMB_BITMAP          ? EXIF_FIELD_THUMB_DATA
+                                : field == EXIF_FIELD_APP2_STREAM1_BITMAP ? EXIF_FIELD_APP2_STREAM1_DATA
+                                                                          : EXIF_FIELD_EXT_EXIF;
+    // The last one means bytes for the record and a bitmap for callers.
+    if (bytesField == EXIF_FIELD_EXT_EXIF) return setExtended(bytesField, file.data(), static_cast<int32_t>(size));
+    return MdExifSetFieldData(this, bytesField, file.data(), static_cast<int32_t>(size));
+}
+
+Result MdExifRecord::resizeThumbnail(const void* data, int32_t size) {
+    const ByteSpan thumbnail = details.thumbnail();
+    if (thumbnail.empty() || size != 8) return kBadArgument;
+    uint32_t wanted[2];
+    std::memcpy(wanted, data, 8);
+    const FrameSize& present = details.thumbnailSize();
+    if (wanted[0] == present.width && wanted[1] == present.height) return kOk;
+    if (wanted[0] - 1 >= 0xFFFF || wanted[1] - 1 >= 0xFFFF) return kBadArgument;
+    MBITMAP bitmap = {};
+    bitmap.colorId = kColorRgb24;
+    bitmap.width = static_cast<int32_t>(wanted[0]);
+    bitmap.height = static_cast<int32_t>(wanted[1]);
+    if (const Result result = loadBitmap(thumbnail, &bitmap)) return result;
+    const Result result = setBitmap(EXIF_FIELD_THUMB_BITMAP, bitmap);
+    MdBitmapFree(&bitmap);
+    return result;
+}
+
+Result MdExifRecord::write() {
+    const KeepPosition position(stream);
+    Result result = kOk;
+    if (changed || streamsChanged) {
+        Buffer block;
+        if (changed) result = details.make(block);
+        for (const TypedStream& entry : streams)
+            if (streamsChanged && result == kOk)
+                result = appendTypedStream(entry.type, entry.data, entry.reserved, block);
+        if (result == kOk && !block.empty())
+            result = MeAddExifToJpegFile(stream, block.data(), static_cast<int32_t>(block.size()));
+    }
+    if (extendedChanged) {
+        uint8_t* block = nullptr;
+        int32_t size = 0;
+        uint32_t added = MeMakeExtExifData(extended, &block, &size);
+        if (added == kOk) added = MeAddExtExifToJpegFile(stream, block, size);
+        MeFreeExifData(block);
+        if (result == kOk) result = added;
+    }
+    return result;
+}
 
 uint32_t MdExifCreate(ZMCMHandle manager, MStreamHandle stream, MdExifHandle* handle, uint32_t) {
     if (!stream || !handle) return kBadArgument;
     *handle = new (std::nothrow) MdExifRecord(manager, stream);
     if (!*handle) return kNoMemory;
-    (*handle)->failure = MeGetExifInfo(stream, (*handle)->record.out(), 1);
+    (*handle)->details.readRecord(stream);
     return kOk;
 }
 
 uint32_t MdExifGetFieldData(MdExifHandle handle, uint32_t field, void* buffer, int32_t* size) {
     if (!handle || !size) return kBadArgument;
-    switch (field) {
-        case EXIF_FIELD_HAS_EXIF:
-            return getWords({handle->record ? 1u : 0u}, buffer, size);
-        case EXIF_FIELD_THUMB_SIZE: {
-            FrameSize frame;
-            readFrameSize(handle->thumbnail(), frame);
-            return getWords({frame.width, frame.height}, buffer, size);
+    Details& details = handle->details;
+    const bool isBitmap =
+        field == EXIF_FIELD_THUMB_BITMAP || field == EXIF_FIELD_APP2_STREAM1_BITMAP || field == EXIF_FIELD_EXT_EXIF;
+    if (isBitmap) {
+        if (!buffer) {
+            *size = sizeof(MBITMAP);
+            return kOk;
         }
-        case EXIF_FIELD_THUMB_DATA:
-            return getBytes(handle->thumbnail(), buffer, size);
-        default:
-            return handle->record ? MeGetExifFieldData(handle->record.get(), field, buffer, size) : kNotReady;
+        if (*size != sizeof(MBITMAP)) return kBadArgument;
+        if (field != EXIF_FIELD_EXT_EXIF && static_cast<MBITMAP*>(buffer)->colorId == 0) return kNoSuchField;
     }
+    const auto streamOf = [&](uint32_t type) {
+        const TypedStream* const found = handle->findStream(type);
+        return found ? getBytes(found->data, buffer, size) : kNoSuchField;
+    };
+    switch (field) {
+        case EXIF_FIELD_THUMB_BITMAP:
+            return details.thumbnail().empty() ? kNoSuchField : handle->loadBitmap(details.thumbnail(), buffer);
+        case EXIF_FIELD_APP2_STREAM1_BITMAP:
+            if (const TypedStream* const found = handle->findStream(1)) return handle->loadBitmap(found->data, buffer);
+            return kNoSuchField;
+        case EXIF_FIELD_EXT_EXIF: {
+            Buffer data;
+            if (const Result result = handle->readExtended()) return result;
+            if (!handle->extended) return kNoSuchField;
+            const Result result = handle->extendedData(data);
+            return result != kOk ? result : handle->loadBitmap(data, buffer);
+        }
+        case EXIF_FIELD_EXT_EXIF_SIZE:
+            if (const Result result = handle->readExtended()) return result;
+            return handle->extended ? MeGetExtExifFieldData(handle->extended, field, buffer, size) : kNoSuchField;
+        case EXIF_FIELD_HAS_EXIF:
+            return getWords({details.record() ? 1u : 0u}, buffer, size);
+        case EXIF_FIELD_THUMB_SIZE:
+            return getWords({details.thumbnailSize().width, details.thumbnailSize().height}, buffer, size);
+        case EXIF_FIELD_THUMB_DATA:
+            return getBytes(details.thumbnail(), buffer, size);
+        case EXIF_FIELD_FPXR_STREAM:
+            if (const Result result = details.readStream()) return result;
+            return getBytes(details.stream(), buffer, size);
+        case EXIF_FIELD_APP2_STREAM1_DATA:
+            return streamOf(1);
+        case EXIF_FIELD_APP2_STREAM2_DATA:
+            return streamOf(2);
+        default:
+            return details.record() ? MeGetExifFieldData(details.record(), field, buffer, size) : kNotReady;
+    }
+}
+
+uint32_t MdExifSetFieldData(MdExifHandle handle, uint32_t field, const void* data, int32_t size) {
+    if (!handle) return kBadArgument;
+    Details& details = handle->details;
+    const ByteSpan bytes = spanOf(data, size);
+    if (field == EXIF_FIELD_EXT_EXIF_SIZE || (field == EXIF_FIELD_EXT_EXIF && bytes.empty()))
+        return handle->setExtended(field, data, size);
+    if (field == EXIF_FIELD_HAS_EXIF) return kUnsupported;
+    if (bytes.empty() && (field == EXIF_FIELD_THUMB_SIZE || field == EXIF_FIELD_APP2_STREAM1_DATA ||
+                          field == EXIF_FIELD_APP2_STREAM2_DATA))
+        return kUnsupported;
+
+    // A thumbnail or a stream needs a record to travel with.
+    if (const Result result = details.needRecord()) return result;
+    Result result = kOk;
+    switch (field) {
+        case EXIF_FIELD_THUMB_BITMAP:
+        case EXIF_FIELD_APP2_STREAM1_BITMAP:
+        case EXIF_FIELD_EXT_EXIF:
+            if (bytes.empty()) return kUnsupported;
+            if (size != sizeof(MBITMAP)) return kBadArgument;
+            return handle->setBitmap(field, *static_cast<const MBITMAP*>(data));
+        case EXIF_FIELD_THUMB_SIZE:
+            return handle->resizeThumbnail(data, size);
+        case EXIF_FIELD_APP2_STREAM1_DATA:
+            return handle->setStream(1, bytes);
+        case EXIF_FIELD_APP2_STREAM2_DATA:
+            return handle->setStream(2, bytes);
+        case EXIF_FIELD_THUMB_DATA:
+            if (data && size < 0) return kOk;
+            result = size > kLongestThumbnail ? kBadArgument : details.setThumbnail(bytes);
+            break;
+        case EXIF_FIELD_FPXR_STREAM:
+            if (data && size < 0) return kOk;
+            result = details.setStream(bytes);
+            break;
+        default:
+            result = MeSetExifFieldData(details.record(), field, data, size);
+    }
+    handle->changed |= result == kOk;
+    return result;
 }
 
 uint32_t MdExifDestroy(MdExifHandle handle) {
     if (!handle) return kBadArgument;
+    const Result result = handle->write();
     delete handle;
-    return kOk;
+    return result;
 }
 
 uint32_t MdGetExifFieldData(ZMCMHandle manager, MStreamHandle stream, const uint32_t* fields, void** buffers,

@@ -35,6 +35,8 @@ Result SegmentWalker::begin() {
     if (m_stream && MStreamSeek(m_stream, 0, 0) != 0) return kSeekFailed;
     if (read(0, start, 2) != 2) return kReadFailed;
     m_position = 2;
+    m_result = kOk;
+    m_done = false;
     return start[0] == 0xFF && start[1] == kStartOfImage ? kOk : kUnsupported;
 }
 
@@ -69,15 +71,17 @@ Result readBytes(const SegmentWalker& walker, uint32_t at, uint32_t bytes, Buffe
     return walker.read(at, to.data() + before, bytes) == bytes ? kOk : kReadFailed;
 }
 
+Result readFrameSize(const SegmentWalker& walker, const Segment& header, FrameSize& size) {
+    uint8_t frame[5];  // precision, height, width
+    if (header.payloadSize() < 5 || walker.read(header.payload(), frame, 5) != 5) return kReadFailed;
+    size = {loadBig16(frame + 3), loadBig16(frame + 1)};
+    return kOk;
+}
+
 Result readFrameSize(SegmentWalker& walker, FrameSize& size) {
     Segment segment;
-    while (walker.next(segment)) {
-        if (!segment.isFrameHeader()) continue;
-        uint8_t frame[5];  // precision, height, width
-        if (segment.payloadSize() < 5 || walker.read(segment.payload(), frame, 5) != 5) return kReadFailed;
-        size = {loadBig16(frame + 3), loadBig16(frame + 1)};
-        return kOk;
-    }
+    while (walker.next(segment))
+        if (segment.isFrameHeader()) return readFrameSize(walker, segment, size);
     return walker.result() != kOk ? walker.result() : kUnsupported;
 }
 
@@ -92,8 +96,6 @@ bool isExif(const SegmentWalker& walker, const Segment& segment) {
 }
 
 Result findExif(SegmentWalker& walker, Segment& segment) {
-    const Result result = walker.begin();
-    if (result != kOk) return result == kUnsupported ? kNoExif : result;
     while (walker.next(segment) && segment.marker != kQuantisation && segment.marker != kStartOfScan)
         if (isExif(walker, segment)) return kOk;
     return walker.result() != kOk ? walker.result() : kNoExif;

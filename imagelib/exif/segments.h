@@ -82,14 +82,15 @@ struct FrameSize {
     uint32_t width = 0, height = 0;
 };
 
-// From the frame header. 3 when a scan or the end comes first.
+Result readFrameSize(const SegmentWalker& walker, const Segment& frameHeader, FrameSize& size);
+// From the next frame header. 3 when a scan or the end comes first.
 Result readFrameSize(SegmentWalker& walker, FrameSize& size);
 Result readFrameSize(ByteSpan jpeg, FrameSize& size);
 
 // "Exif" and two zero bytes.
 inline constexpr uint32_t kExifSignature = 6;
 bool isExif(const SegmentWalker& walker, const Segment& segment);
-// The first EXIF segment in front of the picture; kNoExif without one.
+// The next EXIF segment in front of the picture; kNoExif without one.
 Result findExif(SegmentWalker& walker, Segment& segment);
 
 }  // namespace exif

@@ -1,0 +1,167 @@
+#include <vector>
+
+#include "imagelib/codec/block.h"
+#include "imagelib/exif/details.h"
+
+using namespace exif;
+
+namespace {
+
+struct ExtExif {
+    ~ExtExif() { MeFreeExtExifInfo(record); }
+
+    MeExtExifInfo* record = nullptr;
+};
+
+}  // namespace
+
+struct MExifRecord {
+    explicit MExifRecord(MMemContext givenContext) : context(givenContext) {}
+
+    const MMemContext context;
+    Details details;
+    ExtExif extended;
+    // Callers may still read an older block when they ask for a new one.
+    std::vector<Buffer> lent, lentExtended;
+
+    void clear() {
+        std::destroy_at(&details);
+        std::construct_at(&details);
+        MeFreeExtExifInfo(std::exchange(extended.record, nullptr));
+    }
+};
+
+namespace {
+
+uint32_t lend(Buffer&& made, std::vector<Buffer>& lent, uint8_t** block, int32_t* size) {
+    if (block) *block = made.data();
+    *size = static_cast<int32_t>(made.size());
+    if (!made.empty()) lent.push_back(std::move(made));
+    return kOk;
+}
+
+void takeBack(std::vector<Buffer>& lent) {
+    if (!lent.empty()) lent.pop_back();
+}
+
+}  // namespace
+
+uint32_t MExif_Create(MMemContext context, MExifHandle* handle) {
+    if (!handle) return kBadArgument;
+    *handle = makeIn<MExifRecord>(context, context);
+    return *handle ? kOk : kNoMemory;
+}
+
+uint32_t MExif_InitFromStream(MExifHandle handle, MStreamHandle stream) {
+    if (!handle || !stream) return kBadArgument;
+    handle->clear();
+    handle->details.readRecord(stream);
+    // Nobody promises that the file lives as long as this handle.
+    handle->details.readStream();
+    return kOk;
+}
+
+uint32_t MExif_InitExtExifFromStream(MExifHandle handle, MStreamHandle stream) {
+    if (!handle || !stream) return kBadArgument;
+    MeExtExifInfo* fresh = nullptr;
+    if (const uint32_t result = MeGetExtExifInfo(stream, &fresh)) return result;
+    MeFreeExtExifInfo(std::exchange(handle->extended.record, fresh));
+    return kOk;
+}
+
+uint32_t MExif_InitBlank(MExifHandle handle) { return handle ? handle->details.needRecord() : kBadArgument; }
+
+uint32_t MExif_GetFieldData(MExifHandle handle, uint32_t field, void* buffer, int32_t* size) {
+    if (!handle || !size) return kBadArgument;
+    Details& details = handle->details;
+    switch (field) {
+        case EXIF_FIELD_HAS_EXIF:
+            return getWords({details.record() ? 1u : 0u}, buffer, size);
+        case EXIF_FIELD_THUMB_SIZE:
+            return getWords({details.thumbnailSize().width, details.thumbnailSize().height}, buffer, size);
+        case EXIF_FIELD_THUMB_DATA:
+            return getBytes(details.thumbnail(), buffer, size);
+        case EXIF_FIELD_APP2_STREAM1_DATA:
+        case EXIF_FIELD_FPXR_STREAM:
+            return getBytes(details.stream(), buffer, size);
+        case EXIF_FIELD_EXT_EXIF:
+        case EXIF_FIELD_EXT_EXIF_SIZE:
+            return MeGetExtExifFieldData(handle->extended.record, field, buffer, size);
+        default:
+            return details.record() ? MeGetExifFieldData(details.record(), field, buffer, size) : kNotReady;
+    }
+}
+
+uint32_t MExif_SetFieldData(MExifHandle handle, uint32_t field, const void* data, int32_t size) {
+    if (!handle) return kBadArgument;
+    Details& details = handle->details;
+    if (const Result result = details.needRecord()) return result;
+    if (!handle->extended.record)
+        if (const uint32_t result = MeCreateExtExifInfo(&handle->extended.record)) return result;
+    const bool nothingToDo = data && size < 0;
+    switch (field) {
+        case EXIF_FIELD_HAS_EXIF:
+        case EXIF_FIELD_THUMB_SIZE:
+        case EXIF_FIELD_APP2_STREAM1_DATA:
+            return kUnsupported;
+        case EXIF_FIELD_THUMB_DATA:
+            if (data && size > kLongestThumbnail) return kBadArgument;
+            return nothingToDo ? kOk : details.setThumbnail(spanOf(data, size));
+        case EXIF_FIELD_FPXR_STREAM:
+            return nothingToDo ? kOk : details.setStream(spanOf(data, size));
+        case EXIF_FIELD_EXT_EXIF:
+        case EXIF_FIELD_EXT_EXIF_SIZE:
+            return MeSetExtExifFieldData(handle->extended.record, field, data, size);
+        default:
+            return MeSetExifFieldData(details.record(), field, data, size);
+    }
+}
+
+uint32_t MExif_LockExifData(MExifHandle handle, uint8_t** block, int32_t* size) {
+    if (!handle || !size) return kBadArgument;
+    Buffer made;
+    if (const Result result = handle->details.make(made)) return result;
+    return lend(std::move(made), handle->lent, block, size);
+}
+
+uint32_t MExif_UnLockExifData(MExifHandle handle) {
+    if (handle) takeBack(handle->lent);
+    return kOk;
+}
+
+uint32_t MExif_LockExtExifData(MExifHandle handle, uint8_t** block, int32_t* size) {
+    if (!handle || !size) return kBadArgument;
+    uint8_t* data = nullptr;
+    int32_t bytes = 0;
+    if (handle->extended.record)
+        if (const uint32_t result = MeMakeExtExifData(handle->extended.record, &data, &bytes)) return result;
+    return lend(Buffer(data, static_cast<size_t>(bytes)), handle->lentExtended, block, size);
+}
+
+uint32_t MExif_UnLockExtExifData(MExifHandle handle) {
+    if (handle) takeBack(handle->lentExtended);
+    return kOk;
+}
+
+uint32_t MExif_AddExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
+    return MeAddExifToJpegFile(stream, block, size);
+}
+
+uint32_t MExif_AddExifToReservedSpaceInJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
+    return MeAddExifToReservedSpaceInJpegFile(stream, block, size);
+}
+
+uint32_t MExif_AddExtExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
+    return MeAddExtExifToJpegFile(stream, block, size);
+}
+
+uint32_t MExif_UnInit(MExifHandle handle) {
+    if (!handle) return kBadArgument;
+    handle->clear();
+    return kOk;
+}
+
+uint32_t MExif_Destroy(MExifHandle handle) {
+    if (handle) destroyIn(handle->context, handle);
+    return kOk;
+}
