@@ -78,12 +78,13 @@ Result appendStream(ByteSpan stream, Buffer& block) {
 
 // Flashpix data of cameras have the same signature and look alike, but begin with a list of contents.
 bool StreamSegments::isNext(const SegmentWalker& walker, const Segment& segment) {
+    if (segment.marker != kApp2) return false;
+    m_foreign = m_foreign || walker.startsWith(segment, bytesOf("FPXR\0\0\1", 7));
     uint8_t header[kHeader];
-    if (m_foreign || segment.marker != kApp2 || segment.size() < kHeader ||
-        walker.read(segment.start, header, kHeader) != kHeader || std::memcmp(header + 4, "FPXR\0\0", 6) != 0)
+    if (m_foreign || segment.size() < kHeader || !walker.startsWith(segment, bytesOf("FPXR\0\0\2", 7)) ||
+        walker.read(segment.start, header, kHeader) != kHeader)
         return false;
-    if (header[10] == 1) m_foreign = true;
-    if (header[10] != 2 || loadLittle16(header + 11) != m_index || loadLittle32(header + 13) != 0) return false;
+    if (loadLittle16(header + 11) != m_index || loadLittle32(header + 13) != 0) return false;
     ++m_index;
     return true;
 }

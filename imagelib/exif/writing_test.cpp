@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
+#include <functional>
 
 #include "imagelib/exif/exif.h"
 #include "imagelib/exif/segments.h"
@@ -154,6 +156,208 @@ TEST(LongText, ComesAndGoesWithoutATrace) {
             EXPECT_EQ(exiftoolTags(path), exiftoolTags(fixturePath(name)));
 #endif
         }
+}
+
+TEST(SharedBook, StaysInItsPhoto) {
+    for (const auto& way : kWays) {
+        const std::string before = fixtureText("shared.jpg");
+        const TestStream stream(before);
+        ASSERT_EQ(way.change(stream.handle, 274, kSix), kOk) << way.name;
+        const std::string after = stream.content();
+        EXPECT_EQ(field(after, 274), kSix);
+        EXPECT_EQ(foreignSegments(after), foreignSegments(before));
+        EXPECT_EQ(fromFirstTable(after), fromFirstTable(before));
+        // Its readers know nothing but JFIF in front of it, and no fill bytes.
+        const size_t pack = before.find("ZELMOTE") - 4;
+        EXPECT_EQ(after.substr(after.find("ZELMOTE") - 4), before.substr(pack));
+    }
+}
+
+std::string segment(uint8_t marker, std::string content) {
+    const auto length = static_cast<uint16_t>(content.size() + 2);
+    return std::string{'\xFF', static_cast<char>(marker), static_cast<char>(length >> 8), static_cast<char>(length)} +
+           content;
+}
+
+std::string exifSegment(size_t size, char content) {
+    return segment(0xE1, std::string("Exif\0\0", 6) + std::string(size - 10, content));
+}
+
+uint32_t add(MStreamHandle stream, std::string block) {
+    return MExif_AddExifToJpegFile(stream, reinterpret_cast<uint8_t*>(block.data()),
+                                   static_cast<int32_t>(block.size()));
+}
+
+const std::string kPicture = segment(0xDB, "tables") + segment(0xC0, std::string("\x8\0\x96\0\xC8\0", 6)) +
+                             segment(0xDA, "scan") + "pixels\xFF\xD9";
+
+TEST(Block, TakesTheOldOnesPlace) {
+    const std::string start = "\xFF\xD8", fill(500, '\xFF');
+    const std::string before = start + exifSegment(2000, 'o') + kPicture;
+    {
+        const TestStream stream(before);
+        EXPECT_EQ(add(stream.handle, exifSegment(1500, 'n')), kOk);
+        EXPECT_EQ(stream.content(), start + segment(0xE1, exifSegment(1500, 'n').substr(4) + fill) + kPicture);
+    }
+    {
+        const TestStream stream(before);
+        EXPECT_EQ(add(stream.handle, exifSegment(3000, 'n')), kOk);
+        EXPECT_EQ(stream.content(), start + exifSegment(3000, 'n') + kPicture);
+    }
+    const std::string jfif = segment(0xE0, std::string("JFIF\0", 5)), other = segment(0xE0, std::string("JFIF\0b", 6));
+    {
+        const TestStream stream(start + jfif + exifSegment(2000, 'o') + kPicture);
+        EXPECT_EQ(add(stream.handle, other + exifSegment(2000, 'n')), kOk);
+        EXPECT_EQ(stream.content(), start + jfif + exifSegment(2000, 'n') + kPicture);
+        EXPECT_EQ(add(stream.handle, other), kOk) << "nothing is left to write";
+    }
+    for (const uint32_t size : {1000u, 5000u}) {
+        const TestStream stream(start + exifSegment(4098, 'o') + kPicture);
+        std::string block = exifSegment(size, 'n');
+        EXPECT_EQ(MExif_AddExifToReservedSpaceInJpegFile(stream.handle, reinterpret_cast<uint8_t*>(block.data()),
+                                                         static_cast<int32_t>(size)),
+                  kOk);
+        const std::string kept = size < 4098 ? std::string(4098 - size, 'o') : "";
+        EXPECT_EQ(stream.content(), start + segment(0xE1, block.substr(4) + kept) + kPicture);
+    }
+}
+
+TEST(Block, ReplacesOnlyWhatItBrings) {
+    const auto typed = [](const char* content) { return segment(0xE2, std::string("FPXR\0\0ZM", 8) + content); };
+    const auto own = [](const char* content) {
+        return segment(0xE2, std::string("FPXR\0\0\2\0\0\0\0\0\0", 13) + content);
+    };
+    const std::string start = "\xFF\xD8", exif = exifSegment(50, 'o'), fresh = exifSegment(50, 'n');
+    const std::string icc = segment(0xE2, std::string("ICC_PROFILE\0\1\1old", 17)),
+                      newIcc = segment(0xE2, std::string("ICC_PROFILE\0\1\1new", 17));
+    const std::string xmp = segment(0xE1, std::string("http://ns/\0xmp", 14)), comment = segment(0xFE, "comment");
+    const std::string index = segment(0xE2, std::string("MPF\0index", 9));
+    // Cameras' Flashpix data look like a stream of ours, behind a list of contents.
+    const std::string flashpix = segment(0xE2, std::string("FPXR\0\0\1list", 11)) + own("camera's");
+    const auto fill = [](size_t count) { return std::string(count, '\xFF'); };
+    const struct {
+        const char* why;
+        std::string file, block, expected;
+    } cases[] = {
+        {"a stream goes with its EXIF data, and leaves room in them", exif + own("gone") + typed("kept") + icc, fresh,
+         exifSegment(50, 'n') + typed("kept") + icc},
+        {"flashpix stays", exif + flashpix + comment, fresh, fresh + flashpix + comment},
+        {"typed streams alone", exif + typed("old") + xmp, typed("new"), exif + typed("new") + xmp},
+        {"new kinds go behind EXIF", xmp + exif + icc, comment, xmp + exif + comment + icc},
+        {"a profile", exif + xmp + icc + comment, newIcc, exif + newIcc + xmp + comment},
+        {"nothing moves behind the index of pictures", exif + index + icc, newIcc,
+         exif + newIcc + index + fill(icc.size())},
+        {"EXIF behind the index moves in front of it", index + exif + xmp, fresh,
+         fresh + index + fill(exif.size()) + xmp},
+    };
+    for (const auto& c : cases) {
+        const TestStream stream(start + c.file + kPicture);
+        EXPECT_EQ(add(stream.handle, c.block), kOk) << c.why;
+        std::string expected = c.expected;
+        if (c.why[0] == 'a' && c.file.find("gone") != std::string::npos) {
+            const size_t room = own("gone").size();
+            expected = segment(0xE1, fresh.substr(4) + fill(room)) + c.expected.substr(fresh.size());
+        }
+        EXPECT_EQ(stream.content(), start + expected + kPicture) << c.why;
+    }
+    for (const char* bad : {"no segments", "\xFF\xE1\xFF\xFFtoo long", "\xFF\xD9"}) {
+        const TestStream stream(start + exif + kPicture);
+        EXPECT_EQ(add(stream.handle, bad), kBadArgument);
+        EXPECT_EQ(stream.content(), start + exif + kPicture);
+    }
+    const std::string withoutFrame = start + segment(0xDA, "scan");
+    const TestStream stream(withoutFrame);
+    EXPECT_EQ(add(stream.handle, fresh), kUnsupported);
+    EXPECT_EQ(stream.content(), withoutFrame);
+}
+
+TEST(Block, TellsThePicturesSize) {
+    for (const char* name : kFullPhotos) {
+        std::string file = fixtureText(name);
+        const std::string frame = file.substr(file.rfind("\xFF\xC0", file.find("\xFF\xDA", 5000)));
+        MExifHandle handle = nullptr;
+        ASSERT_EQ(MExif_Create(nullptr, &handle), kOk);
+        ASSERT_EQ(MExif_InitFromStream(handle, TestStream(file).handle), kOk);
+        uint8_t* block = nullptr;
+        int32_t size = 0;
+        ASSERT_EQ(MExif_LockExifData(handle, &block, &size), kOk);
+        const TestStream other("\xFF\xD8" + kPicture);
+        EXPECT_EQ(MExif_AddExifToJpegFile(other.handle, block, size), kOk);
+        EXPECT_EQ(field(other.content(), 0xA002), std::string("\xC8\0", 2)) << name;
+        EXPECT_EQ(field(other.content(), 0xA003), std::string("\x96\0", 2)) << name;
+        MExif_Destroy(handle);
+    }
+}
+
+// --- Failure
+
+// Runs in a process of its own, whose files can't grow beyond the limit.
+bool withFileLimit(rlim_t limit, const std::function<bool()>& check) {
+    const pid_t child = fork();
+    if (child == 0) {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit both = {limit, limit};
+        setrlimit(RLIMIT_FSIZE, &both);
+        _exit(check() ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+TEST(Failure, LeavesThePhotoAsItWas) {
+    const std::string photo = fixtureText("full_little_endian.jpg"), text(3000, 't');
+    const TestFolder folder;
+    const std::string path = folder / "photo.jpg";
+    writeFile(path, photo);
+    const auto fails = [&](const Change& change) {
+        uint32_t result = 0;
+        {
+            const FileStreamOf stream(path);
+            result = change(stream.handle, 0x0131, text);
+        }
+        return result != kOk && readFile(path) == photo && folder.entries() == 1;
+    };
+    for (const auto& way : kWays) {
+        for (const size_t more : {0, 1, 700, 2500})
+            EXPECT_TRUE(withFileLimit(photo.size() + more, [&] { return fails(way.change); })) << way.name << more;
+
+        std::string memory = photo;
+        const MStreamHandle block = MStreamOpenFromMemoryBlock(memory.data(), static_cast<uint32_t>(memory.size()));
+        EXPECT_NE(way.change(block, 0x0131, text), kOk) << way.name;
+        EXPECT_EQ(memory, photo) << way.name;
+        MStreamClose(block);
+
+        const FileStreamOf reading(path, 1);
+        EXPECT_NE(way.change(reading.handle, 0x0131, text), kOk) << way.name;
+        EXPECT_NE(way.change(reading.handle, 274, kSix), kOk) << way.name;
+        EXPECT_EQ(readFile(path), photo) << way.name;
+    }
+}
+
+// A file without a name can't be replaced, so it is changed in place.
+TEST(Failure, InPlacePutsEverythingBack) {
+    const std::string photo = fixtureText("shared.jpg"), text(3000, 't');
+    for (const int64_t more : {-1, 0, 1, 2500, 4000}) {
+        const TestFolder folder;
+        const std::string path = folder / "photo.jpg", second = folder / "same.jpg";
+        writeFile(path, photo);
+        const auto check = [&] {
+            const FileStreamOf stream(path);
+            std::string now(photo.size() + 8000, '\0');
+            const int descriptor = open(path.c_str(), O_RDONLY);
+            unlink(path.c_str());
+            const uint32_t result = changeByBlock(stream.handle, 0x0131, text);
+            now.resize(static_cast<size_t>(pread(descriptor, now.data(), now.size(), 0)));
+            close(descriptor);
+            const bool fits = more == 4000 || more < 0;
+            return fits ? result == kOk && field(now, 0x0131) == text + '\0' &&
+                              fromFirstTable(now) == fromFirstTable(photo) &&
+                              foreignSegments(now) == foreignSegments(photo)
+                        : result != kOk && now == photo;
+        };
+        EXPECT_TRUE(withFileLimit(more < 0 ? RLIM_INFINITY : photo.size() + more, check)) << more;
+    }
 }
 
 }  // namespace
