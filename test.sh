@@ -10,7 +10,7 @@ packages=(
     # linked by the product
     libpng-dev zlib1g-dev
     # oracles of tests and measurements
-    libimage-exiftool-perl
+    libimage-exiftool-perl libexif-dev
     libjpeg62-turbo-dev libjpeg-turbo-progs libxml2-utils
     libjpeg62-turbo-dev libjpeg-turbo-progs libyuv-dev
     libjpeg62-turbo-dev libjpeg-turbo-progs libxml2-utils libxml2-dev

@@ -1,7 +1,8 @@
 #include <new>
 #include <vector>
 
-#include "imagelib/bitmap/bitmap.h"
+#include "imagelib/bitmap/owned.h"
+#include "imagelib/bitmap/streams.h"
 #include "imagelib/codec/colorid.h"
 #include "imagelib/exif/details.h"
 #include "imagelib/exif/splice.h"
@@ -17,18 +18,10 @@ struct TypedStream {
     uint32_t reserved;
 };
 
-class OpenMemory {
-public:
-    explicit OpenMemory(ByteSpan bytes)
-        : handle(MStreamOpenFromMemoryBlock(const_cast<uint8_t*>(bytes.data()), static_cast<uint32_t>(bytes.size()))) {}
-    // Empty and growing.
-    OpenMemory() : handle(MStreamOpenFromMemoryBlock(nullptr, 4096)) {}
-    ~OpenMemory() { MStreamClose(handle); }
-    OpenMemory(const OpenMemory&) = delete;
-    OpenMemory& operator=(const OpenMemory&) = delete;
-
-    const MStreamHandle handle;
-};
+MStreamHandle openBytes(ByteSpan bytes) {
+    // Only read from.
+    return MStreamOpenFromMemoryBlock(const_cast<uint8_t*>(bytes.data()), static_cast<uint32_t>(bytes.size()));
+}
 
 }  // namespace
 
@@ -129,22 +122,21 @@ Result MdExifRecord::extendedData(Buffer& data) {
 }
 
 Result MdExifRecord::loadBitmap(ByteSpan file, void* buffer) const {
-    const OpenMemory memory(file);
-    if (!memory.handle) return kNoMemory;
+    const OwnedStream memory(openBytes(file));
+    if (!memory) return kNoMemory;
     uint32_t format = 0;
-    if (const uint32_t result = MdGetImgFileFormat(manager, memory.handle, &format)) return result;
-    return MdBitmapLoad(manager, memory.handle, format, static_cast<MBITMAP*>(buffer));
+    if (const uint32_t result = MdGetImgFileFormat(manager, memory, &format)) return result;
+    return MdBitmapLoad(manager, memory, format, static_cast<MBITMAP*>(buffer));
 }
 
 Result MdExifRecord::setBitmap(uint32_t field, const MBITMAP& bitmap) {
-    const OpenMemory memory;
-    if (!memory.handle) return kNoMemory;
-    if (const uint32_t result = MdBitmapSave(manager, memory.handle, kFormatJpeg, &bitmap)) return result;
+    const OwnedStream memory(memoryStream());
+    if (!memory) return kNoMemory;
+    if (const uint32_t result = MdBitmapSave(manager, memory, kFormatJpeg, &bitmap)) return result;
     Buffer file;
-    const uint32_t size = MStreamGetSize(memory.handle);
+    const uint32_t size = MStreamGetSize(memory);
     if (!file.resize(size)) return kNoMemory;
-    if (MStreamSeek(memory.handle, 0, 0) != 0 || MStreamRead(memory.handle, file.data(), size) != size)
-        return kReadFailed;
+    if (MStreamSeek(memory, 0, 0) != 0 || MStreamRead(memory, file.data(), size) != size) return kReadFailed;
     const uint32_t bytesField = field == EXIF_FIELD_THUMB_BITMAP          ? EXIF_FIELD_THUMB_DATA
                                 : field == EXIF_FIELD_APP2_STREAM1_BITMAP ? EXIF_FIELD_APP2_STREAM1_DATA
                                                                           : EXIF_FIELD_EXT_EXIF;
@@ -161,14 +153,12 @@ Result MdExifRecord::resizeThumbnail(const void* data, int32_t size) {
     const FrameSize& present = details.thumbnailSize();
     if (wanted[0] == present.width && wanted[1] == present.height) return kOk;
     if (wanted[0] - 1 >= 0xFFFF || wanted[1] - 1 >= 0xFFFF) return kBadArgument;
-    MBITMAP bitmap = {};
+    OwnedBitmap bitmap;
     bitmap.colorId = kColorRgb24;
     bitmap.width = static_cast<int32_t>(wanted[0]);
     bitmap.height = static_cast<int32_t>(wanted[1]);
     if (const Result result = loadBitmap(thumbnail, &bitmap)) return result;
-    const Result result = setBitmap(EXIF_FIELD_THUMB_BITMAP, bitmap);
-    MdBitmapFree(&bitmap);
-    return result;
+    return setBitmap(EXIF_FIELD_THUMB_BITMAP, bitmap);
 }
 
 Result MdExifRecord::write() {

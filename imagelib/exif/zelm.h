@@ -28,6 +28,11 @@ ZEL_EXPORT uint32_t MeAddedZELMTOStream(MStreamHandle stream, const uint8_t* blo
 // *block must be null for the block at the end; anything else reads one at the start of the stream.
 ZEL_EXPORT uint32_t MeReadZELMFormStream(MStreamHandle stream, uint8_t** block, int32_t* size);
 
+// A block with a copy of a JPEG in any size and the index of its parts, which comes every so many MCUs (0: 11). Quality
+// 0 to 100. Progressive pictures have no index and are refused.
+ZEL_EXPORT uint32_t MUtils_CreateMetaDataFromStream(MStreamHandle stream, int32_t quality, uint32_t indexInterval,
+                                                    int32_t width, int32_t height, uint8_t** block, int32_t* size);
+
 }  // extern "C"
 
 // 3, and the size of the stream, when it doesn't end with such a block.

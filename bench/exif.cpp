@@ -1,0 +1,110 @@
+// Orientations of photos beside libexif, and changes that move the picture data beside a copy of the file.
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <iterator>
+#include <string>
+
+#include <libexif/exif-data.h>
+
+#include "imagelib/exif/exif.h"
+#include "platform/newfile.h"
+#include "platform/platform.h"
+
+namespace {
+
+// The best of several runs disturbs least.
+double microseconds(int runs, const std::function<void()>& work) {
+    double best = 1e12;
+    for (int i = 0; i < runs; ++i) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        best =
+            std::min(best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+int orientation(const char* path) {
+    const MStreamHandle stream = MStreamOpenFromFileS(path, 1);
+    MdExifHandle handle = nullptr;
+    uint16_t value = 0;
+    int32_t size = 2;
+    if (MdExifCreate(nullptr, stream, &handle) == kOk) MdExifGetFieldData(handle, 274, &value, &size);
+    MdExifDestroy(handle);
+    MStreamClose(stream);
+    return value;
+}
+
+int orientationOfLibexif(const char* path) {
+    ExifData* const data = exif_data_new_from_file(path);
+    ExifEntry* const entry = exif_content_get_entry(data->ifd[EXIF_IFD_0], EXIF_TAG_ORIENTATION);
+    const int value = entry ? exif_get_short(entry->data, exif_data_get_byte_order(data)) : 0;
+    exif_data_unref(data);
+    return value;
+}
+
+void compareOrientations(const std::string& path) {
+    const double ours = microseconds(2000, [&] { orientation(path.c_str()); });
+    const double theirs = microseconds(2000, [&] { orientationOfLibexif(path.c_str()); });
+    std::printf("%-28s %5.1f us, libexif %5.1f us, ratio %.2f (at most 1); %d and %d\n",
+                std::filesystem::path(path).filename().c_str(), ours, theirs, ours / theirs, orientation(path.c_str()),
+                orientationOfLibexif(path.c_str()));
+}
+
+bool copyThroughNewFile(const std::string& path) {
+    const MStreamHandle from = MStreamOpenFromFileS(path.c_str(), 1);
+    NewFile file(path);
+    const std::string buffer(512 * 1024, '\0');
+    while (const uint32_t got = MStreamRead(from, const_cast<char*>(buffer.data()), uint32_t(buffer.size())))
+        MStreamWrite(file.stream(), buffer.data(), got);
+    MStreamClose(from);
+    return file.commit();
+}
+
+bool growText(const std::string& path, size_t length) {
+    const MStreamHandle stream = MStreamOpenFromFileS(path.c_str(), 3);
+    MdExifHandle handle = nullptr;
+    const std::string text(length, 't');
+    bool done = MdExifCreate(nullptr, stream, &handle) == kOk;
+    done &= MdExifSetFieldData(handle, 0x0131, text.data(), static_cast<int32_t>(text.size())) == kOk;
+    done &= MdExifDestroy(handle) == kOk;
+    return MStreamClose(stream) && done;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    // The tests' photos lie beside the folder of the benchmarks.
+    const std::string folder =
+        argc > 1 ? argv[1] : std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "fixtures";
+    for (const char* name : {"orientation_6.jpg", "exif_big_endian.jpg", "full_little_endian.jpg"})
+        compareOrientations(folder + "/" + name);
+
+    // A photo of 20 MB: what follows the picture moves as well.
+    const std::string path = std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()) + ".jpg");
+    {
+        std::ifstream photo(folder + "/full_little_endian.jpg", std::ios::binary);
+        std::string content(std::istreambuf_iterator<char>(photo), {});
+        content.resize(20 << 20, 'x');
+        std::ofstream(path, std::ios::binary) << content;
+    }
+    bool done = true;
+    size_t length = 100;
+    // By turns, because the disk has better and worse moments.
+    double copy = 1e12, change = 1e12;
+    for (int i = 0; i < 15; ++i) {
+        copy = std::min(copy, microseconds(1, [&] { done &= copyThroughNewFile(path); }));
+        change = std::min(change, microseconds(1, [&] { done &= growText(path, length += 100); }));
+    }
+    std::printf("20 MB moved: %.1f ms, copy through a new file %.1f ms, ratio %.2f (at most 1.3)%s\n", change / 1000,
+                copy / 1000, change / copy, done ? "" : " FAILED");
+    unlink(path.c_str());
+}
