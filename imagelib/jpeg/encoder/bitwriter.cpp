@@ -16,7 +16,7 @@ void BitWriter::start(const Stream& stream) {
 
 void BitWriter::resume(uint64_t position, uint8_t lastByte) {
     m_written = position / 8;
-    m_bits.count = static_cast<int>(position % 8);
+    m_bits.count = position % 8;
     m_bits.value = static_cast<uint64_t>(lastByte) >> (8 - m_bits.count);
 }
 
@@ -32,7 +32,7 @@ void BitWriter::bytes(const void* from, size_t count) {
 
 uint64_t BitWriter::position() {
     settle();
-    return (m_written + m_filled) * 8 + static_cast<uint64_t>(m_bits.count);
+    return (m_written + m_filled) * 8 + m_bits.count;
 }
 
 JpgResult BitWriter::flush() {

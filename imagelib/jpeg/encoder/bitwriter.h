@@ -17,14 +17,15 @@ public:
     // In the middle of a file: so many bits of it exist, and `lastByte` holds the last ones.
     void resume(uint64_t position, uint8_t lastByte);
 
-    // The bits' state in registers, for the length of a block.
+    // The bits' state in registers, for the length of a block. All of it has the size of an address: the conversions
+    // would cost a tenth of the time.
     struct Bits {
         uint64_t value;
-        int count;  // that are not yet in memory, less than 8
+        uint64_t count;  // that are not yet in memory, less than 8
         uint8_t* at;
 
         // `length` is 1 to 32.
-        void put(uint32_t bits, int length) {
+        void put(uint64_t bits, uint64_t length) {
             value = value << length | bits;
             count += length;
             uint64_t word = value << (64 - count);

@@ -63,7 +63,7 @@ struct ValueBits {
             entry[value + kLargest] = static_cast<uint16_t>(own << 4 | size);
         }
     }
-    uint32_t of(int value) const { return entry[value + kLargest]; }
+    uint32_t of(ptrdiff_t value) const { return entry[value + kLargest]; }
 };
 constexpr ValueBits kValueBits;
 
@@ -71,27 +71,25 @@ constexpr ValueBits kValueBits;
 
 int encodeBlock(BitWriter& writer, const int16_t* block, const BlockCodes& codes, int16_t& predictor) {
     BitWriter::Bits bits = writer.bits();
-    const auto put = [&bits](uint32_t entry, uint32_t own) {
-        bits.put(entry >> 5 | own, static_cast<int>(entry & 31));
-    };
+    const auto put = [&bits](uint32_t entry, uint32_t own) { bits.put(entry >> 5 | own, entry & 31); };
 
-    const uint32_t difference = kValueBits.of(block[0] - predictor);
+    const uint32_t difference = kValueBits.of(ptrdiff_t{block[0]} - predictor);
     predictor = block[0];
     put(codes.dc->entry[difference & 15], difference >> 4);
 
     const uint32_t* ac = codes.ac->entry;
-    int last = 0;
+    uint64_t last = 0;
     for (uint64_t left = present(block) & ~uint64_t{1}; left; left &= left - 1) {
-        const int k = std::countr_zero(left);
-        int run = k - last - 1;
+        const auto k = static_cast<uint64_t>(std::countr_zero(left));
+        uint64_t step = k - last;  // one more than there are zeros between
         last = k;
-        for (; run > 15; run -= 16) put(ac[0xF0], 0);
+        for (; step > 16; step -= 16) put(ac[0xF0], 0);
         const uint32_t value = kValueBits.of(block[kNaturalOrder[k]]);
-        put(ac[run * 16 + (value & 15)], value >> 4);
+        put(ac[(step - 1) * 16 + (value & 15)], value >> 4);
     }
     if (last != 63) put(ac[0], 0);
     writer.setBits(bits);
-    return last ? last + 1 : 0;
+    return last ? static_cast<int>(last) + 1 : 0;
 }
 
 bool canEncode(const int16_t* block, const BlockCodes& codes, int16_t predictor) {

@@ -98,7 +98,7 @@ void copyBits(BitWriter& writer, const Strip& strip) {
         at += static_cast<uint64_t>(count);
         if (used == 0 && byte > 0 && strip.file[byte] == 0 && strip.file[byte - 1] == 0xFF) continue;
         BitWriter::Bits bits = writer.bits();
-        bits.put(strip.file[byte] >> (8 - used - count) & ((1u << count) - 1), count);
+        bits.put(strip.file[byte] >> (8 - used - count) & ((1u << count) - 1), static_cast<uint64_t>(count));
         writer.setBits(bits);
     }
 }
