@@ -64,7 +64,11 @@ uint32_t init(MComponentHandle component, MEditorCreateInfo* info) {
     param.indexInterval = sharedValue<uint32_t>(editor.manager, kSharedJpegIndexInterval);
     param.readBufferSize = sharedValue<uint32_t>(editor.manager, kSharedJpegReadBuffer);
     if (!param.readBufferSize) param.readBufferSize = kReadBuffer;
-    if (const Result result = jpgSHEditorCreate(&editor.core, &param); result != kOk) return result;
+    const uint32_t place = MStreamTell(info->input);
+    if (const Result result = jpgSHEditorCreate(&editor.core, &param); result != kOk) {
+        MStreamSeek(info->input, 0, static_cast<int32_t>(place));
+        return result;
+    }
     editor.sourceColor = GetJPGFormat(coreValue<JpgSampling>(editor.core, kJpgEditorSourceSampling));
     return kOk;
 }

@@ -6,6 +6,7 @@
 #include "imagelib/codec/manager.h"
 #include "imagelib/codec/props.h"
 #include "imagelib/jpeg/decoder/frame.h"
+#include "platform/bytes.h"
 #include "testing/fixture.h"
 #include "testing/jpeg_photo.h"
 #include "testing/mutate.h"
@@ -183,6 +184,22 @@ TEST(JpegEditorComponent, FourQuarterTurnsAreNone) {
     }
 }
 
+// They can't be read by columns, and must not take minutes for it.
+TEST(JpegEditorComponent, LargeProgressivePhotosTurnLikeOthers) {
+    const auto cropped = [](const char* name) {
+        // The last lines don't fill their MCUs.
+        File file = readFixture(name);
+        for (size_t at = 2; at < file.size(); at += 2 + loadBig16(&file[at + 2]))
+            if (file[at + 1] == 0xC0 || file[at + 1] == 0xC2) {
+                storeBig16(&file[at + 5], 2992);
+                break;
+            }
+        return file;
+    };
+    EXPECT_TRUE(turned(cropped("photo.jpg"), kTransformRotate90) ==
+                turned(cropped("photo_progressive.jpg"), kTransformRotate90));
+}
+
 // A whole picture in one piece, with lines that are longer than they need to be.
 TEST(JpegEditorComponent, TurnsWholePicturesAtOnce) {
     const File file = readFixture("420_aligned.jpg");
@@ -264,30 +281,32 @@ TEST(JpegEditorComponent, GivesAndTakesPixels) {
     }
 }
 
-// Chrominance that is halved across and quartered down is written as halved across only.
-TEST(JpegEditorComponent, RewritesPhotosWithTallChroma) {
-    const File file = readFixture("sampling_24.jpg");
-    Editor editor(file);
-    ASSERT_EQ(editor.result, kOk);
-    MEditorData data = {};
-    data.kind = MEditorDataKind::kCoefficients;
-    EXPECT_EQ(editor.table().GetDataInfo(editor.component, nullptr, &data), kUnsupported);
-    data.kind = MEditorDataKind::kPlanes;
-    ASSERT_EQ(editor.table().GetDataInfo(editor.component, nullptr, &data), kOk);
-    File planes[3];
-    for (int i = 0; i < 3; ++i) {
-        planes[i].resize(static_cast<size_t>(data.pitch[i]) * 160);
-        data.plane[i] = planes[i].data();
+// Their chrominance is written as halved across, whatever it was downwards.
+TEST(JpegEditorComponent, RewritesPhotosWithUnusualFactors) {
+    for (const auto& [name, lines] : {std::pair("sampling_24", 4), {"sampling_41_21_21", 1}}) {
+        const File file = readFixture(std::string(name) + ".jpg");
+        Editor editor(file);
+        ASSERT_EQ(editor.result, kOk);
+        MEditorData data = {};
+        data.kind = MEditorDataKind::kCoefficients;
+        EXPECT_EQ(editor.table().GetDataInfo(editor.component, nullptr, &data), kUnsupported);
+        data.kind = MEditorDataKind::kPlanes;
+        ASSERT_EQ(editor.table().GetDataInfo(editor.component, nullptr, &data), kOk);
+        File planes[3];
+        for (int i = 0; i < 3; ++i) {
+            planes[i].resize(static_cast<size_t>(data.pitch[i]) * 160);
+            data.plane[i] = planes[i].data();
+        }
+        ASSERT_EQ(editor.table().ReadDataToMemory(editor.component, nullptr, &data), kOk);
+        ASSERT_EQ(editor.table().WriteDataFromMemory(editor.component, &data), kOk);
+        JpegPhoto before(file), after(editor.finish());
+        EXPECT_EQ(after.get<JpgSampling>(kJpgDecSampling), kJpg422);
+        const JpegPlanes expected = decodeWhole(before), written = decodeWhole(after);
+        double difference = 0;
+        for (int y = 0; y < 150; ++y)
+            for (int x = 0; x < 100; ++x) difference += std::abs(written.at(1, x, y) - expected.at(1, x, y / lines));
+        EXPECT_LT(difference / (150 * 100), 3) << name;
     }
-    ASSERT_EQ(editor.table().ReadDataToMemory(editor.component, nullptr, &data), kOk);
-    ASSERT_EQ(editor.table().WriteDataFromMemory(editor.component, &data), kOk);
-    JpegPhoto before(file), after(editor.finish());
-    EXPECT_EQ(after.get<JpgSampling>(kJpgDecSampling), kJpg422);
-    const JpegPlanes expected = decodeWhole(before), written = decodeWhole(after);
-    double difference = 0;
-    for (int y = 0; y < 150; ++y)
-        for (int x = 0; x < 100; ++x) difference += std::abs(written.at(1, x, y) - expected.at(1, x, y / 4));
-    EXPECT_LT(difference / (150 * 100), 3);
 }
 
 TEST(JpegEditorComponent, KnowsWhatItTakes) {

@@ -6,6 +6,7 @@
 #include "imagelib/codec/block.h"
 #include "imagelib/codec/filetype.h"
 #include "imagelib/jpeg/decoder/frame.h"
+#include "imagelib/jpeg/editor/columns.h"
 #include "imagelib/jpeg/editor/transform.h"
 #include "imagelib/jpeg/encoder/state.h"
 
@@ -21,8 +22,12 @@ struct JpgEditor {
     JpgEncoderHandle encoder = nullptr;
     JpgSize size = {};
     Layout source = {};
-    // Luminance samples for one of chrominance are 2 x 4. Files with halved columns are written for them, from samples.
-    bool hasTallChroma = false;
+    // Unusual factors: files with halved columns are written for these photos, from samples.
+    bool onlySamples = false;
+    int32_t linesPerChroma = 1;  // 4 when each of its lines stands for four there
+
+    bool hasSeveralScans = false;
+    ColumnReader columnReader;
 
     uint32_t transform = kTransformNone;
     uint32_t reserved = 0;
@@ -58,15 +63,21 @@ Result openSource(JpgEditor& editor, const JpgEditorParam& from) {
     const Frame& frame = frameOf(*editor.decoder);
     editor.size = {frame.width, frame.height};
     editor.source = layoutOf(frame, false);
+    uint32_t scanType = 0;
+    zjlJpgDecoderGetProp(editor.decoder, kJpgDecScanType, &scanType, sizeof scanType);
+    editor.hasSeveralScans = scanType != 0;
     if (frame.sampling != kJpgOtherSampling) return kOk;
     JpgSize ratio = {};
     zjlJpgDecoderGetProp(editor.decoder, kJpgDecChromaRatio, &ratio, sizeof ratio);
-    editor.hasTallChroma = ratio == JpgSize{2, 4};
-    return editor.hasTallChroma ? kOk : kUnsupported;
+    if (ratio != JpgSize{2, 1} && ratio != JpgSize{2, 4}) return kUnsupported;
+    editor.onlySamples = true;
+    editor.linesPerChroma = ratio.height;
+    if (ratio.height == 1) editor.source.sampling = kJpg422;
+    return kOk;
 }
 
 JpgResult makeEncoder(JpgEditor& editor, const JpgEditorParam& from) {
-    if (!editor.hasTallChroma)
+    if (!editor.onlySamples)
         return zjlJpgEncoderCreateFromDecoder(&editor.encoder, editor.decoder, from.output, kJpgHuffmanStandard);
     JpgEncCreateParam param = {};
     param.stream = from.output;
@@ -96,7 +107,7 @@ Result answerIndex(const JpgEditor& editor, JpgEditorProperty id, void* value, u
 
 Result setTransform(JpgEditor& editor, uint32_t transform) {
     if (transform > kTransformTransverse || editor.encoder->headerWritten) return kBadArgument;
-    if (editor.hasTallChroma && transform != kTransformNone) return kUnsupported;
+    if (editor.onlySamples && transform != kTransformNone) return kUnsupported;
     editor.transform = transform;
     setTurned(*editor.encoder, exchangesSides(transform));
     return kOk;
@@ -157,7 +168,7 @@ Result describeSamples(const Layout& layout, JpgEditorData& info) {
 
 // How the samples lie that are read.
 Layout sampleLayout(const JpgEditor& editor) {
-    if (!editor.hasTallChroma) return editor.source;
+    if (!editor.onlySamples) return editor.source;
     Layout layout = editor.source;
     for (int i = 1; i < layout.componentCount; ++i) layout.components[i].v = layout.components[0].v;
     return layout;
@@ -207,7 +218,7 @@ JpgMcuKind mcuKindOf(JpgEditorKind kind) {
 
 Result checkData(const JpgEditor& editor, const JpgEditorData& data) {
     if (data.kind != JpgEditorKind::kCoefficients && data.kind != JpgEditorKind::kSamples) return kUnsupported;
-    if (data.kind == JpgEditorKind::kCoefficients && editor.hasTallChroma) return kUnsupported;
+    if (data.kind == JpgEditorKind::kCoefficients && editor.onlySamples) return kUnsupported;
     return hasPlanes(data, data.kind == JpgEditorKind::kCoefficients ? 1 : editor.source.componentCount) ? kOk
                                                                                                          : kBadArgument;
 }
@@ -316,7 +327,7 @@ Result jpgSHEditorGetDataInfo(JpgEditorHandle editor, const __tag_rect* wanted, 
     info->width = region.right - region.left;
     info->height = region.bottom - region.top;
     if (info->kind == JpgEditorKind::kSamples) return describeSamples(sampleLayout(*editor), *info);
-    if (info->kind != JpgEditorKind::kCoefficients || editor->hasTallChroma) return kUnsupported;
+    if (info->kind != JpgEditorKind::kCoefficients || editor->onlySamples) return kUnsupported;
     return describeCoefficients(*editor, *info);
 }
 
@@ -347,16 +358,20 @@ Result jpgSHEditorReadData(JpgEditorHandle editor, const __tag_rect* wanted, Jpg
     const auto [mcuWidth, mcuHeight] = mcuOf(editor->source);
     const int32_t width = std::min(data->width, exchanged ? outputHeight : outputWidth);
     const int32_t height = std::min(data->height, exchanged ? outputWidth : outputHeight);
-    const int32_t top = region.top / mcuHeight;
+    const int32_t top = region.top / mcuHeight, left = region.left / mcuWidth;
+    const int32_t columns = ceilDivide(width, mcuWidth), count = ceilDivide(height, mcuHeight);
+    const Frame& frame = frameOf(*editor->decoder);
+    if (data->kind == JpgEditorKind::kCoefficients && editor->hasSeveralScans && columns < frame.mcusPerRow)
+        return MdUtilsDecodeConvertResult(
+            editor->columnReader.read(editor->decoder, left, top, columns, count, data->planes[0], data->pitches[0]));
     McuRows rows(*data, sampleLayout(*editor));
-    for (int32_t row = top; row < top + ceilDivide(height, mcuHeight); ++row, rows.next()) {
-        JpgMcuRequest request = {
-            mcuKindOf(data->kind), ceilDivide(width, mcuWidth), region.left / mcuWidth, row, {rows.set()}};
+    for (int32_t row = top; row < top + count; ++row, rows.next()) {
+        JpgMcuRequest request = {mcuKindOf(data->kind), columns, left, row, {rows.set()}};
         const JpgResult result = zjlJpgDecoderReadMCUs(editor->decoder, &request);
         if (result != kJpgOk) return MdUtilsDecodeConvertResult(result);
-        if (!editor->hasTallChroma) continue;
+        if (editor->linesPerChroma == 1) continue;
         for (int i = 1; i < editor->source.componentCount; ++i)
-            repeatChroma(rows.plane(i), data->pitches[i], mcuHeight, ceilDivide(width, mcuWidth) * mcuWidth / 2);
+            repeatChroma(rows.plane(i), data->pitches[i], mcuHeight, columns * mcuWidth / 2);
     }
     return kOk;
 }
@@ -364,7 +379,7 @@ Result jpgSHEditorReadData(JpgEditorHandle editor, const __tag_rect* wanted, Jpg
 Result jpgSHEditorRotateDCTData(JpgEditorHandle editor, const JpgEditorData* source, JpgEditorData* destination) {
     if (!editor || !source || !destination) return kBadArgument;
     if (source->kind != JpgEditorKind::kCoefficients || destination->kind != JpgEditorKind::kCoefficients ||
-        editor->hasTallChroma)
+        editor->onlySamples)
         return kUnsupported;
     if (!source->planes[0] || !destination->planes[0] || source->width < 1 || source->height < 1) return kBadArgument;
     const auto [mcuWidth, mcuHeight] = mcuOf(editor->source);

@@ -348,7 +348,8 @@ JpgResult zjlJpgEncoderSetProp(JpgEncoderHandle encoder, JpgEncProperty id, cons
     JpgEncState& state = *encoder;
     switch (id) {
         case kJpgEncQuality:
-            return take<int32_t>(value, size, [&](int32_t quality) {
+            // Callers need not tell the size of this and the preview's scale.
+            return take<int32_t>(value, sizeof(int32_t), [&](int32_t quality) {
                 if (quality == state.quality) return kJpgOk;
                 // The header tells the tables.
                 if (state.headerWritten) return kJpgBadArgument;
@@ -365,7 +366,8 @@ JpgResult zjlJpgEncoderSetProp(JpgEncoderHandle encoder, JpgEncProperty id, cons
                 return kJpgOk;
             });
         case kJpgEncPreviewScale:
-            return take<uint32_t>(value, size, [&](uint32_t divisor) { return setPreview(state, divisor); });
+            return take<uint32_t>(value, sizeof(uint32_t),
+                                  [&](uint32_t divisor) { return setPreview(state, divisor); });
         case kJpgEncPreviewPlanes:
             return take<JpgPlaneSet>(value, size,
                                      [&](const JpgPlaneSet& planes) { return setPreviewPlanes(state, planes); });

@@ -252,6 +252,28 @@ TEST(JpegInputs, APreviewIsWhatReadersWillSee) {
         }
 }
 
+// Chrominance that the file halves is doubled again, so that the preview lies like the input.
+TEST(JpegInputs, PreviewsOfPackedLinesArePacked) {
+    const JpegPlanes planar = planesOf("420");
+    JpegPlanes packed(kWidth * 2, kHeight), preview(kWidth * 2, kHeight);
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < kWidth; ++x) {
+            packed.pointers[0][y * packed.pitches[0] + 2 * x] = planar.at(0, x, y);
+            packed.pointers[0][y * packed.pitches[0] + 2 * x + 1] = planar.at(1 + x % 2, x / 2, y / 2);
+        }
+    JpegFile file(kWidth, kHeight, kJpgEncYCbYCr, kJpg420);
+    file.set(kJpgEncPreviewScale, 2u);
+    ASSERT_EQ(file.set(kJpgEncPreviewPlanes, preview.set()), kJpgOk);
+    for (int32_t y = 0; y < kHeight; y += 32) file.write(packed, y, std::min(32, kHeight - y));
+    JpegPhoto photo(file.finish());
+    const JpegPlanes expected = decodeWhole(photo, 2);
+    for (int y = 0; y < 74; ++y)
+        for (int x = 0; x < 100; ++x) {
+            ASSERT_NEAR(preview.at(0, 2 * x, y), expected.at(0, x, y), 1) << x << ", " << y;
+            ASSERT_NEAR(preview.at(0, 2 * x + 1, y), expected.at(1 + x % 2, x / 2, y / 2), 1) << x << ", " << y;
+        }
+}
+
 TEST(JpegInputs, ReadersStartAnywhereWithTheIndexOfTheWriter) {
     const JpegPlanes planes = planesOf("420");
     JpegFile file(kWidth, kHeight, kJpgEncPlanar420);

@@ -238,8 +238,8 @@ JpgResult encodeForeignBlock(JpgEncState& state, int component, const int16_t* f
 
 JpgResult encodeBand(JpgEncState& state, uint8_t* const planes[3], const int32_t pitches[3], int32_t firstLine,
                      int32_t lines) {
-    // The rest of its last MCUs was made up.
-    if (state.bandWasPartial || state.column != 0) return kJpgBadData;
+    // Of a partial band the rest of the last MCUs was made up.
+    if (state.finished || state.bandWasPartial || state.column != 0) return kJpgBadData;
     if (state.growing) {
         if (lines > kLargestSide - state.height) return kJpgBadArgument;
         state.height += lines;
@@ -276,7 +276,7 @@ JpgResult encodeBand(JpgEncState& state, uint8_t* const planes[3], const int32_t
 
 JpgResult writeMcus(JpgEncState& state, JpgEncWriteParam& run) {
     writeHeader(state);
-    if (run.column != state.column || run.row != state.row) return kJpgBadData;
+    if (state.finished || run.column != state.column || run.row != state.row) return kJpgBadData;
     const int64_t left = int64_t{state.mcuRows - state.row} * state.mcusPerRow - state.column;
     if (run.count < 0 || run.count > left) return kJpgBadArgument;
     if (run.kind == kJpgMcuStream) return encodeStream(state, run.decoder, run.count);
