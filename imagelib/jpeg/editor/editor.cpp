@@ -109,8 +109,7 @@ Result setTransform(JpgEditor& editor, uint32_t transform) {
     if (transform > kTransformTransverse || editor.encoder->headerWritten) return kBadArgument;
     if (editor.onlySamples && transform != kTransformNone) return kUnsupported;
     editor.transform = transform;
-    setTurned(*editor.encoder, exchangesSides(transform));
-    return kOk;
+    return MdUtilsEncodeConvertResult(setTurned(*editor.encoder, exchangesSides(transform)));
 }
 
 Result setOutputSize(JpgEditor& editor, const JpgSize& size) {
@@ -119,8 +118,11 @@ Result setOutputSize(JpgEditor& editor, const JpgSize& size) {
     return result;
 }
 
+bool isEmpty(const __tag_rect& region) { return region.left >= region.right || region.top >= region.bottom; }
+
 // Grows to whole MCUs, within the picture. False when nothing is left.
 bool growToMcus(const JpgEditor& editor, __tag_rect& region) {
+    if (isEmpty(region)) return false;
     const auto grow = [](int32_t& from, int32_t& to, int32_t size, int32_t mcu) {
         from = std::clamp(from, 0, size) / mcu * mcu;
         to = static_cast<int32_t>(std::min<int64_t>(roundUp(std::clamp(to, 0, size), mcu), size));
@@ -130,8 +132,6 @@ bool growToMcus(const JpgEditor& editor, __tag_rect& region) {
     const bool columns = grow(region.left, region.right, editor.size.width, width);
     return grow(region.top, region.bottom, editor.size.height, height) && columns;
 }
-
-bool isEmpty(const __tag_rect& region) { return region.left >= region.right || region.top >= region.bottom; }
 
 __tag_rect regionOr(const __tag_rect* region, const JpgSize& whole) {
     return region ? *region : __tag_rect{0, 0, whole.width, whole.height};

@@ -192,12 +192,12 @@ bool updateCodes(JpgEncState& state) {
     return true;
 }
 
-void setTurned(JpgEncState& state, bool turned) {
-    if (!state.hasSource) return;
+JpgResult setTurned(JpgEncState& state, bool turned) {
+    if (!state.hasSource) return kJpgOk;
     std::memcpy(state.quant, state.source.quant, sizeof state.quant);
     if (turned)
         for (uint16_t* quant : state.quant) transpose(quant);
-    setLayout(state, layoutOf(state.source, turned));
+    return setLayout(state, layoutOf(state.source, turned));
 }
 
 }  // namespace jpeg

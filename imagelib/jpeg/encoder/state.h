@@ -79,7 +79,7 @@ void measureMcus(JpgEncState& state);
 void updateQuantScales(JpgEncState& state);
 [[nodiscard]] bool updateCodes(JpgEncState& state);
 // As it takes coefficients that are turned by a quarter, or not, on their way from the source photo.
-void setTurned(JpgEncState& state, bool turned);
+JpgResult setTurned(JpgEncState& state, bool turned);
 
 // --- markers.cpp
 

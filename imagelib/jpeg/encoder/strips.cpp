@@ -140,9 +140,10 @@ JpgResult joinTail(JpgEncState& state, const Strip& first, const Strip& second, 
 namespace jpeg {
 
 bool prepareStripState(JpgEncState& state) {
-    state.strip.on = true;
-    state.strip.blocksToCome = state.layout.mcuBlocks;
-    return state.strip.firstMcu.allocate(state.memory, static_cast<size_t>(state.layout.mcuBlocks) * 64);
+    const bool made = state.strip.firstMcu.allocate(state.memory, static_cast<size_t>(state.layout.mcuBlocks) * 64);
+    state.strip.on = made;
+    state.strip.blocksToCome = made ? state.layout.mcuBlocks : 0;
+    return made;
 }
 
 void keepForJoining(JpgEncState& state, const int16_t* block) {
