@@ -93,24 +93,19 @@ ZEL_WIDE void addOffsets(uint8_t* __restrict to, const uint8_t* __restrict luma,
     for (int i = 0; i < count; ++i) to[i] = clampOffset(luma[i] + chroma[i]);
 }
 
-ZEL_WIDE void addOffsetPairs(uint8_t* __restrict to, const uint8_t* __restrict luma, const int16_t* __restrict chroma,
-                             int pairs) {
-    for (int i = 0; i < pairs; ++i) {
-        to[2 * i] = clampOffset(luma[2 * i] + chroma[i]);
-        to[2 * i + 1] = clampOffset(luma[2 * i + 1] + chroma[i]);
-    }
+ZEL_WIDE void doubleOffsets(int16_t* __restrict to, const int16_t* __restrict from, int pairs) {
+    for (int i = 0; i < pairs; ++i) to[2 * i] = to[2 * i + 1] = from[i];
 }
 
 // Runs of at most kShortRun pixels. The single pixel behind the last pair has a chroma sample of its own.
 void yuvToRgbByOffsets(uint8_t* const component[3], const uint8_t* luma, int count, bool paired,
                        const RgbTables& tables) {
-    alignas(64) int16_t chroma[3][kShortRun];
-    const int pairs = paired ? count / 2 : 0;
-    chromaOffsets(component[1], component[2], paired ? (count + 1) / 2 : count, tables, chroma[0], chroma[1],
-                  chroma[2]);
+    alignas(64) int16_t chroma[3][kShortRun], spread[kShortRun];
+    const int samples = paired ? (count + 1) / 2 : count;
+    chromaOffsets(component[1], component[2], samples, tables, chroma[0], chroma[1], chroma[2]);
     for (int c = 0; c < 3; ++c) {
-        if (paired) addOffsetPairs(component[c], luma, chroma[c], pairs);
-        addOffsets(component[c] + 2 * pairs, luma + 2 * pairs, chroma[c] + pairs, count - 2 * pairs);
+        if (paired) doubleOffsets(spread, chroma[c], samples);
+        addOffsets(component[c], luma, paired ? spread : chroma[c], count);
     }
 }
 
