@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "imagelib/postprocess/pixel_layout.h"
 #include "imagelib/postprocess/portable/vector.h"
 
 namespace postprocess::portable {
@@ -164,6 +165,11 @@ ZEL_WIDE void pack16(uint8_t* __restrict to, const uint8_t* __restrict a, const 
 }
 
 }  // namespace
+
+void expectRows(const uint8_t* first, int64_t pitch, int rows, int64_t bytes) {
+    for (int row = 0; row < rows; ++row)
+        for (int64_t at = 0; at < bytes + 63; at += 64) __builtin_prefetch(moved(first, row * pitch + at));
+}
 
 void gatherPixels(uint8_t* to, const uint8_t* first, const int32_t* offsets, int count, int bytes) {
     switch (bytes) {

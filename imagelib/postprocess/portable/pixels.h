@@ -7,6 +7,9 @@ namespace postprocess::portable {
 
 // Runs of pixels between memory and lines of components. `bytes` is the size of a pixel or sample, from 1 to 4.
 
+// Asks memory for rows that lie far apart, where the processor does not see the next one coming. They need not exist.
+void expectRows(const uint8_t* first, int64_t pitch, int rows, int64_t bytes);
+
 // Pixels at `offsets` from `first`, which never fall; put down one after the other.
 void gatherPixels(uint8_t* to, const uint8_t* first, const int32_t* offsets, int count, int bytes);
 // The same for 24 bits, each with a spare byte behind it.

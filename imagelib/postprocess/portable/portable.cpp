@@ -1,6 +1,8 @@
 #include <algorithm>
 
+#include "imagelib/postprocess/pixel_layout.h"
 #include "imagelib/postprocess/portable/blocks.h"
+#include "imagelib/postprocess/portable/pixels.h"
 #include "imagelib/postprocess/portable/portable.h"
 #include "imagelib/postprocess/portable/row_writer.h"
 #include "imagelib/postprocess/portable/source_columns.h"
@@ -39,9 +41,13 @@ void turnBand(const Rect* band, const int32_t* dstPitch, const SourceBinding* so
     if (!whole) return copyBand(band, dstPitch, source, dst, src, stage);
     to.setColumns(band->left, band->right - band->left);
     constexpr int kTile = 32;
-    for (int64_t top = band->top; top < band->bottom; top += kTile)
-        to.writeTurned(top, from.wholeRow(top), source->pitch[0],
-                       static_cast<int>(std::min<int64_t>(kTile, band->bottom - top)));
+    const int64_t bytes = int64_t{band->right - band->left} * stage->plan.src.step[0];
+    for (int64_t top = band->top; top < band->bottom; top += kTile) {
+        const uint8_t* first = from.wholeRow(top);
+        const int64_t pitch = source->pitch[0];
+        expectRows(moved(first, kTile * pitch), pitch, kTile, bytes);
+        to.writeTurned(top, first, source->pitch[0], static_cast<int>(std::min<int64_t>(kTile, band->bottom - top)));
+    }
 }
 
 void convertPixels(const Rect* band, const int32_t* dstPitch, const SourceBinding* source, uint8_t* const* dst,

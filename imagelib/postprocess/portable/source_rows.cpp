@@ -148,14 +148,9 @@ const Line& SourceRows::interpolatedAcross(int64_t y) {
     return m_rows[slot];
 }
 
-// Rows of a run lie far apart in memory, where the processor does not see the next one coming.
 void SourceRows::expect(int64_t row) const {
     const SourceAxis::Position y = rowPosition(row);
-    const int64_t rows[2] = {y.at, y.next};
-    for (int i = 0; i <= (y.fraction != 0); ++i) {
-        const uint8_t* first = sample(0, m_first, rows[i]);
-        for (int32_t offset = 0; offset <= m_next[m_count - 1]; offset += 64) __builtin_prefetch(moved(first, offset));
-    }
+    expectRows(sample(0, m_first, y.at), m_source.pitch[0], y.fraction != 0 ? 2 : 1, m_next[m_count - 1]);
 }
 
 void SourceRows::read(int64_t row, Line& line) { read(row, line, false); }
