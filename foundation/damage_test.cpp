@@ -56,6 +56,11 @@ TEST(Damage, Xml) {
             uint32_t number;
             node.GetSubDoc(text);
             node.GetContentValue(number);
+            for (const char16_t* name : {u"i", u"b", u"a"}) {
+                node.GetPropValue(name, text);
+                ASSERT_EQ(XmlAttributes(node).text(name), text);
+                ASSERT_EQ(XmlAttributes(node).has(name), node.HasAttribute(name));
+            }
             node.GetPropValue(u"i", text);
             node.SetPropValue(u"i", u"a longer value");
             node.SetPropValue(u"new", u"");

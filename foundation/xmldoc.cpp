@@ -362,6 +362,32 @@ bool CXmlDocument::HasAttrib(int32_t element, const char16_t* name) const {
     return isElement(element) && name && x_FindAttrib(token, element, name) == Find::kValue;
 }
 
+std::vector<CXmlDocument::AttribPos> CXmlDocument::FindAttribs(int32_t element) const {
+    std::vector<AttribPos> attributes;
+    if (!isElement(element)) return attributes;
+    attributes.reserve(32);
+    TokenPos token = tagName(element);
+    TokenPos previous{}, beforePrevious{};
+    while (x_FindToken(token)) {
+        if (token.isString) {
+            // A value's name stands two tokens before it, in front of the '='. Of a repeated name the last one counts.
+            const auto name = part(beforePrevious.left, beforePrevious.right);
+            const bool isName = beforePrevious.next && !beforePrevious.isString && !isToken(beforePrevious, u'=');
+            if (isName && (previous.isString || name != part(previous.left, previous.right)))
+                attributes.push_back({name.substr(name.rfind(u':') + 1), token.left, token.right});
+        } else if (isToken(token, u'>') || isToken(token, u'/') || isToken(token, u'?')) {
+            break;
+        }
+        beforePrevious = previous;
+        previous = token;
+    }
+    return attributes;
+}
+
+XmlResult CXmlDocument::GetAttrib(const AttribPos& attribute, char16_t* buffer, int32_t* size) const {
+    return x_TextFromDoc(attribute.left, attribute.right, buffer, size);
+}
+
 // --- Positions
 
 void CXmlDocument::ex_SetPos(int32_t element) {

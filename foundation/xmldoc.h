@@ -108,6 +108,15 @@ public:
     // Without those that have no value.
     std::vector<XmlAttribute> GetAllAttrib() const;
     bool HasAttrib(int32_t element, const char16_t* name) const;
+    // Where an attribute's name, without its prefix, and its value stand in the text.
+    struct AttribPos {
+        std::u16string_view name;
+        int32_t left;
+        int32_t right;
+    };
+    // All of them in one walk through the tag. The positions are valid until the document changes.
+    std::vector<AttribPos> FindAttribs(int32_t element) const;
+    XmlResult GetAttrib(const AttribPos& attribute, char16_t* buffer, int32_t* size) const;
 
     // False, and nothing has changed, when the start tag cannot be edited safely or memory runs out.
     bool x_SetAttrib(int32_t element, const char16_t* name, const char16_t* value);

@@ -91,10 +91,10 @@ bool CPubXmlNode::HasAttribute(const char16_t* name) const {
 bool CPubXmlNode::GetSubDoc(CQuvStringW& markup) const {
     if (!m_document) return false;
     const CQuvStringW name = GetName();
-    const auto buffer = std::make_unique<char16_t[]>(kMarkupUnits);
+    char16_t buffer[kMarkupUnits];
     int32_t size = kMarkupUnits;
-    m_document->GetElemSet(name, buffer.get(), &size);
-    markup = buffer.get();
+    m_document->GetElemSet(name, buffer, &size);
+    markup = buffer;
     return true;
 }
 
@@ -117,6 +117,25 @@ CPubXmlNode CPubXmlNode::AddChild(const char16_t* name) {
     if (!document || !document->x_AddElem(name, nullptr, false, true)) return {};
     return CPubXmlNode(document->ex_GetChildPos(), document);
 }
+
+XmlAttributes::XmlAttributes(const CPubXmlNode& node) : m_document(node.m_document) {
+    if (m_document) m_attributes = m_document->FindAttribs(node.m_element);
+}
+
+const CXmlDocument::AttribPos* XmlAttributes::find(const char16_t* name) const {
+    const auto asked = ViewOf(name);
+    for (const auto& attribute : m_attributes)
+        if (attribute.name == asked) return &attribute;
+    return nullptr;
+}
+
+CQuvStringW XmlAttributes::text(const char16_t* name) const {
+    const auto* attribute = find(name);
+    if (!attribute) return {};
+    return readValue([&](char16_t* buffer, int32_t* size) { return m_document->GetAttrib(*attribute, buffer, size); });
+}
+
+uint32_t XmlAttributes::number(const char16_t* name) const { return toNumber(text(name)); }
 
 bool CPubXmlParser::Open(const char16_t* path) {
     ZEL_LOG(LogPriority::Information, "PARSER", "CPubXmlParser::Open %s", toUtf8(ViewOf(path)).c_str());

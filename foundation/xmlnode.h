@@ -52,10 +52,29 @@ public:
     CPubXmlNode AddChild(const char16_t* name);
 
 private:
+    friend class XmlAttributes;
+
     CXmlDocument* select() const;
 
     int32_t m_element = -1;
     CXmlDocument* m_document = nullptr;
+};
+
+// The attributes of one element, for those of which many are read: a single walk through the tag finds them all. They
+// read as GetPropValue does, missing ones as empty or 0, and are valid until the document changes.
+class XmlAttributes {
+public:
+    explicit XmlAttributes(const CPubXmlNode& node);
+
+    bool has(const char16_t* name) const { return find(name) != nullptr; }
+    CQuvStringW text(const char16_t* name) const;
+    uint32_t number(const char16_t* name) const;
+
+private:
+    const CXmlDocument::AttribPos* find(const char16_t* name) const;
+
+    const CXmlDocument* m_document;
+    std::vector<CXmlDocument::AttribPos> m_attributes;
 };
 
 class CPubXmlParser {
