@@ -1,0 +1,81 @@
+// Loading a print service's catalogue into records beside libxml2's parsing of the same file.
+
+#include <libxml/parser.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "platform/text.h"
+#include "products/catalog_object.h"
+
+namespace {
+
+constexpr int kProducts = 1445;
+
+std::string catalogue() {
+    std::string text =
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<c><vendors/><setting/><catalogs><catalog id=\"1\">\n";
+    for (int i = 0; i < kProducts; ++i) {
+        const std::string id = std::to_string(1000 + 3 * i);
+        text +=
+            "<product id=\"" + id +
+            "\" vid=\"1\" pageid=\"9\" pagemin=\"20\" pagemax=\"160\" ordernumber=\"1\" increment=\"1\" "
+            "OrderCount=\"3\" isFavorite=\"0\" promomsg=\"new\" Status=\"1\" price=\"19.90\" OriginalPrice=\"29.90\" "
+            "name=\"\xE7\x9B\xB8\xE5\x86\x8C " +
+            id + "\" productiontime=\"3\" productiontime2=\"5\" type=\"customhard\" venderskuid=\"SKU" + id +
+            "\"><spec><width>8.5</width><height>11</height><coverbleed>0.125</coverbleed><spine>0.002:0.1</spine>"
+            "</spec><covercolors>";
+        for (const char* colour : {"red", "blue"})
+            text += "<covercolor ProductId=\"" + std::to_string(1001 + 3 * i + (*colour == 'b')) + "\" id=\"" + colour +
+                    "\" price=\"20.90\" OriginalPrice=\"30.90\" Status=\"1\"/>";
+        text += "</covercolors></product>\n";
+    }
+    return text + "</catalog></catalogs></c>\n";
+}
+
+// The best of several runs disturbs least. What the work makes is freed off the clock, by whoever made it.
+template <class Work, class Free>
+double milliseconds(Work work, Free free) {
+    double best = 1e9;
+    for (int i = 0; i < 50; ++i) {
+        const auto start = std::chrono::steady_clock::now();
+        auto result = work();
+        best =
+            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+        free(std::move(result));
+    }
+    return best;
+}
+
+}  // namespace
+
+int main() {
+    using namespace OrderProducts;
+    const std::string text = catalogue(), path = std::filesystem::temp_directory_path() / "bench_catalogue.xml";
+    std::ofstream(path, std::ios::binary) << text;
+    const std::u16string name = toUtf16(path);
+    const auto config = MakeOpr<CGlobalConfig>();
+    const double ours = milliseconds(
+        [&] {
+            const auto catalog = MakeOpr<CProductCatalog>();
+            const auto link = std::make_shared<OwnerLink>();
+            link->set(catalog, config);
+            catalog->SetORPMgr(link);
+            if (catalog->Init(name.c_str()) != kOprOk) std::puts("we refused the catalogue");
+            return catalog;
+        },
+        [](auto&&) {});
+    const double theirs = milliseconds([&] { return xmlReadFile(path.c_str(), nullptr, 0); },
+                                       [](xmlDocPtr document) {
+                                           if (!document) std::puts("libxml2 refused the catalogue");
+                                           xmlFreeDoc(document);
+                                       });
+    std::printf("%zu bytes, %d products: %.2f ms into records, libxml2 parses in %.2f ms, ratio %.2f\n", text.size(),
+                kProducts, ours, theirs, ours / theirs);
+    std::filesystem::remove(path);
+    return 0;
+}

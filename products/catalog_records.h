@@ -1,0 +1,382 @@
+#pragma once
+
+// The catalogue's records as its reader fills them.
+
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "foundation/widestr.h"
+#include "products/catalog_config.h"
+
+namespace OrderProducts {
+
+class CProductCatalog;
+
+// What catalogue and records know of the manager that keeps them. They may outlive it; then this answers null.
+class OwnerLink {
+public:
+    // The manager holds a reference of both for as long as they stand here.
+    void set(CProductCatalog* catalog, CGlobalConfig* config);
+    void cut() { set(nullptr, nullptr); }
+    CKVAutoPtr<CProductCatalog> catalog() const;
+    CKVAutoPtr<CGlobalConfig> config() const;
+
+private:
+    mutable std::mutex m_lock;
+    CProductCatalog* m_catalog = nullptr;
+    CGlobalConfig* m_config = nullptr;
+};
+using OwnerLinkPtr = std::shared_ptr<OwnerLink>;
+
+// Holds one reference of each item.
+class COurList : public OprObject<IOurList> {
+public:
+    uint32_t GetItemCount() override { return static_cast<uint32_t>(m_items.size()); }
+    uint32_t GetItem(uint32_t index, IOprUnknown** item) override {
+        return index < m_items.size() ? HandOut(m_items[index].get(), item) : kOprFailed;
+    }
+
+    // 1 is success.
+    int32_t PushBack(IOprUnknown* item);
+    int32_t PushBack(IOurList* list);
+    int32_t Clear();
+    int32_t RemoveItem(IOprUnknown* item);
+    int32_t RemoveItem(uint32_t index);
+
+private:
+    std::vector<CKVAutoPtr<IOprUnknown>> m_items;
+};
+
+// Named texts in the order of their first appearance. Names differ in letter case too.
+class PropertyList {
+public:
+    void set(const char16_t* name, const char16_t* value);
+    uint32_t copy(const char16_t* name, char16_t* buffer, uint32_t* capacity) const;
+
+private:
+    struct Property {
+        CQuvStringW name;
+        CQuvStringW value;
+    };
+    std::vector<Property> m_properties;
+};
+
+// A text of at most 259 units. A longer one, or null, leaves it as it was.
+class FixedText {
+public:
+    bool set(const char16_t* text);
+    operator const char16_t*() const { return m_text; }
+
+private:
+    CQuvStringW m_text;
+};
+
+class PictureAddresses {
+public:
+    // Once each.
+    void add(const CQuvStringW& address);
+    // The texts of all "image" children.
+    void addAll(const CPubXmlNode& list);
+    const std::vector<CQuvStringW>& all() const { return m_addresses; }
+
+private:
+    std::vector<CQuvStringW> m_addresses;
+};
+
+class CSubProduct : public OprObject<ISubProduct> {
+public:
+    uint32_t GetID() override { return m_id; }
+    uint32_t GetParentID() override { return m_parent; }
+    uint32_t GetColorID(char16_t* to, uint32_t* room) override { return CopyWString(m_colour, to, room); }
+    uint32_t GetPrice(char16_t* to, uint32_t* room) override { return CopyWString(m_price, to, room); }
+    uint32_t GetOriginalPrice(char16_t* to, uint32_t* room) override { return CopyWString(m_originalPrice, to, room); }
+    uint32_t GetStatus(EProductStatus* status) override;
+    uint32_t SetStatus(EProductStatus status) override;
+    uint32_t GetState() override { return m_state; }
+    uint32_t GetDemoSmallFileList(const char16_t*, uint32_t, char16_t*, uint32_t*, uint32_t) override {
+        return kOprFailed;
+    }
+    uint32_t GetDemoFileList(const char16_t*, uint32_t, char16_t*, uint32_t*, uint32_t) override { return kOprFailed; }
+    uint32_t SetDemoCallBack(DemoCallback, void*) override { return kOprOk; }
+
+    void SetID(uint32_t id) { m_id = id; }
+    void SetParentID(uint32_t id) { m_parent = id; }
+    void SetState(uint32_t state) { m_state = state; }
+    void SetColorID(const char16_t* id) { m_colour = id; }
+    void SetPrice(const char16_t* price) { m_price.set(price); }
+    void SetOriginalPrice(const char16_t* price) { m_originalPrice.set(price); }
+    void AddImgUrl(const CQuvStringW& address) { m_pictures.add(address); }
+    void SetPicListUrl(const CPubXmlNode& list) { m_pictures.addAll(list); }
+
+private:
+    uint32_t m_id = 0;
+    uint32_t m_parent = 0;
+    CQuvStringW m_colour;
+    FixedText m_price;
+    FixedText m_originalPrice;
+    EProductStatus m_status = kProductLoaded;
+    uint32_t m_state = 0;
+    PictureAddresses m_pictures;
+};
+
+class CProduct : public OprObject<IProduct> {
+public:
+    explicit CProduct(OwnerLinkPtr owner = nullptr) : m_owner(std::move(owner)) {}
+
+    uint32_t GetID() override { return m_id; }
+    uint32_t GetName(char16_t* to, uint32_t* room) override { return CopyWString(m_name, to, room); }
+    uint32_t GetPrice(char16_t* to, uint32_t* room) override;
+    uint32_t GetOriginalPrice(char16_t* to, uint32_t* room) override { return CopyWString(m_originalPrice, to, room); }
+    uint32_t GetProductTime(char16_t* to, uint32_t* room) override { return CopyWString(m_time, to, room); }
+    uint32_t GetProductTime2(char16_t* to, uint32_t* room) override { return CopyWString(m_time2, to, room); }
+    uint32_t GetVendorID() override { return m_vendor; }
+    uint32_t GetDescription(char16_t* to, uint32_t* room) override {
+        return m_description ? CopyWString(*m_description, to, room) : kOprFailed;
+    }
+    uint32_t GetSpecialProperties(char16_t* to, uint32_t* room) override {
+        return m_specialProperties ? CopyWString(*m_specialProperties, to, room) : kOprFailed;
+    }
+    uint32_t GetStatus(EProductStatus* status) override;
+    uint32_t SetStatus(EProductStatus status) override;
+    uint32_t GetPageID() override { return m_page; }
+    uint32_t GetPageMin() override { return m_pageMin; }
+    uint32_t GetPageMax() override { return m_pageMax; }
+    uint32_t GetOrderMin() override { return m_orderMin; }
+    uint32_t GetOrderIncrement() override { return m_orderIncrement; }
+    uint32_t GetSubProductList(IOurList** list) override { return HandOut<IOurList>(m_variants, list); }
+    uint32_t GetProductType(char16_t* to, uint32_t* room) override { return CopyWString(m_type, to, room); }
+    uint32_t GetSubProductByID(uint32_t id, ISubProduct** variant) override;
+    uint32_t GetFavor() override { return m_favour; }
+    uint32_t GetOrderCount() override { return m_orderCount; }
+    uint32_t GetPromoMsg(char16_t* to, uint32_t* room) override { return CopyWString(m_promotion, to, room); }
+    uint32_t GetState() override { return m_state; }
+    uint32_t GetResStatus(EProductStatus* status) override;
+    uint32_t SetResStatus(EProductStatus status) override;
+    uint32_t SetResRetailerSpecial(int32_t isSpecial) override;
+    uint32_t GetResRetailerSpecial(int32_t* isSpecial) override;
+    uint32_t GetDemoSmallFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room,
+                                  uint32_t) override;
+    uint32_t GetDemoFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room, uint32_t) override;
+    uint32_t SetDemoCallBack(DemoCallback callback, void* user) override;
+    uint32_t SetUserDiscount(const char16_t* discount) override;
+    uint32_t GetVenderSkuid(char16_t* to, uint32_t* room) override { return CopyWString(m_skuid, to, room); }
+
+    void SetID(uint32_t id) { m_id = id; }
+    void SetVendorID(uint32_t id) { m_vendor = id; }
+    void SetPageID(uint32_t id) { m_page = id; }
+    void SetPageMin(uint32_t pages) { m_pageMin = pages; }
+    void SetPageMax(uint32_t pages) { m_pageMax = pages; }
+    void SetOrderMin(uint32_t count) { m_orderMin = count; }
+    void SetOrderIncrement(uint32_t count) { m_orderIncrement = count; }
+    void SetFavor(uint32_t flag) { m_favour = flag; }
+    void SetOrderCount(uint32_t count) { m_orderCount = count; }
+    void SetState(uint32_t state) { m_state = state; }
+    void SetName(const char16_t* text) { m_name.set(text); }
+    void SetPrice(const char16_t* text) { m_price.set(text); }
+    void SetOriginalPrice(const char16_t* text) { m_originalPrice.set(text); }
+    void SetProductTime(const char16_t* text) { m_time.set(text); }
+    void SetProductTime2(const char16_t* text) { m_time2.set(text); }
+    void SetProductType(const char16_t* text) { m_type.set(text); }
+    void SetVenderSkuid(const char16_t* text) { m_skuid.set(text); }
+    int32_t SetDescription(const char16_t* text) { return CopyNewWString(text, m_description); }
+    int32_t SetSpecialProperties(const char16_t* text) { return CopyNewWString(text, m_specialProperties); }
+    void SetPromoMsg(const char16_t* text) {
+        if (text) m_promotion = text;
+    }
+    int32_t AddSubProduct(CSubProduct* variant) { return m_variants->PushBack(variant); }
+    void AddImgUrl(const CQuvStringW& address) { m_pictures.add(address); }
+    void SetPicListUrl(const CPubXmlNode& list) { m_pictures.addAll(list); }
+    // As the catalogue has them.
+    const char16_t* price() const { return m_price; }
+    const char16_t* originalPrice() const { return m_originalPrice; }
+    COurList* variants() const { return m_variants; }
+    // Asks the application for every picture, to be put below the folder.
+    uint32_t DownloadPicList(const char16_t* unused, const char16_t* folder);
+
+private:
+    uint32_t m_id = 0;
+    uint32_t m_vendor = 0;
+    uint32_t m_page = 0;
+    uint32_t m_pageMin = 0;
+    uint32_t m_pageMax = 0;
+    uint32_t m_orderMin = 0;
+    uint32_t m_orderIncrement = 0;
+    uint32_t m_favour = 0;
+    uint32_t m_orderCount = 0;
+    uint32_t m_state = 0;
+    FixedText m_name;
+    FixedText m_price;
+    FixedText m_originalPrice;
+    FixedText m_time;
+    FixedText m_time2;
+    FixedText m_type;
+    FixedText m_skuid;
+    std::optional<CQuvStringW> m_description;
+    std::optional<CQuvStringW> m_specialProperties;
+    EProductStatus m_status = kProductLoaded;
+    EProductStatus m_resourceStatus = kProductLoaded;
+    CQuvStringW m_promotion;
+    const CKVAutoPtr<COurList> m_variants = MakeOpr<COurList>();
+    int32_t m_isRetailerSpecial = 0;
+    PictureAddresses m_pictures;
+    CQuvStringW m_pictureFolder;
+    const OwnerLinkPtr m_owner;
+
+    // Buyers set these while others read.
+    std::mutex m_lock;
+    FixedText m_discount;
+    DemoCallback m_demoCallback = nullptr;
+    void* m_demoUser = nullptr;
+};
+
+class CSpecProd : public OprObject<ISpecProd> {
+public:
+    uint32_t GetID() override { return id; }
+    uint32_t GetContentsList(char16_t* to, uint32_t* room) override { return CopyWString(contentsList, to, room); }
+    uint32_t GetTagflag() override { return m_tagFlag; }
+    void SetTagflag(uint32_t bits) override { m_tagFlag |= bits; }
+    uint32_t GetPropBuff(const char16_t* name, char16_t* to, uint32_t* room) override {
+        return m_properties.copy(name, to, room);
+    }
+
+    void SetPropBuff(const char16_t* name, const char16_t* value) { m_properties.set(name, value); }
+
+    uint32_t id = 0;
+    CQuvStringW contentsList;
+
+private:
+    uint32_t m_tagFlag = 0;
+    PropertyList m_properties;
+};
+
+class CResource : public OprObject<IResource> {
+public:
+    uint32_t GetID(char16_t* to, uint32_t* room) override { return CopyWString(m_id, to, room); }
+    uint32_t GetDesc(char16_t* to, uint32_t* room) override { return CopyWString(m_description, to, room); }
+
+    // In any ASCII letter case.
+    bool hasId(const char16_t* id) const { return quv_wcscmpi(m_id, id) == 0; }
+    void SetID(const char16_t* id) { m_id = id; }
+    void SetDesc(const char16_t* text) { m_description = text; }
+
+private:
+    CQuvStringW m_id;
+    CQuvStringW m_description;
+};
+
+class CVendor : public OprObject<IVendor> {
+public:
+    uint32_t GetID() override { return m_id; }
+    uint32_t GetName(char16_t* to, uint32_t* room) override { return CopyWString(m_name, to, room); }
+    uint32_t GetDescription(char16_t* to, uint32_t* room) override { return CopyWString(m_description, to, room); }
+    uint32_t GetLearnMoreUrl(char16_t* to, uint32_t* room) override { return CopyWString(m_learnMoreUrl, to, room); }
+    uint32_t GetCity(char16_t* to, uint32_t* room) override { return CopyWString(city, to, room); }
+    uint32_t GetState(char16_t* to, uint32_t* room) override { return CopyWString(state, to, room); }
+    uint32_t GetShippingCity(char16_t* to, uint32_t* room) override { return CopyWString(shippingCity, to, room); }
+
+    uint32_t GetPort() const { return m_port; }
+    // Where orders would go; the catalogue does not say.
+    uint32_t GetUploadUrl(char16_t* to, uint32_t* room) const { return CopyWString(m_uploadUrl, to, room); }
+    uint32_t GetUploadSite(char16_t* to, uint32_t* room) const { return CopyWString(m_uploadSite, to, room); }
+    uint32_t GetFileSizeUrl(char16_t* to, uint32_t* room) const { return CopyWString(m_fileSizeUrl, to, room); }
+    uint32_t GetFileSizeSite(char16_t* to, uint32_t* room) const { return CopyWString(m_fileSizeSite, to, room); }
+    void SetID(uint32_t id) { m_id = id; }
+    void SetPort(uint32_t port) { m_port = port; }
+    void SetName(const char16_t* text) { m_name = text; }
+    void SetDescription(const char16_t* text) { m_description = text; }
+    void SetLearnMoreUrl(const char16_t* text) { m_learnMoreUrl = text; }
+
+    CQuvStringW city;
+    CQuvStringW state;
+    CQuvStringW shippingCity;
+
+private:
+    uint32_t m_id = 0;
+    uint32_t m_port = 0;
+    CQuvStringW m_name;
+    CQuvStringW m_description;
+    CQuvStringW m_learnMoreUrl;
+    CQuvStringW m_fileSizeSite;
+    CQuvStringW m_fileSizeUrl;
+    CQuvStringW m_uploadSite;
+    CQuvStringW m_uploadUrl;
+};
+
+class CCatalog : public OprObject<ICatalog> {
+public:
+    uint32_t GetID() override { return m_id; }
+    uint32_t GetCode(char16_t* to, uint32_t* room) override { return CopyWString(m_code, to, room); }
+    uint32_t GetDesc(char16_t* to, uint32_t* room) override { return CopyWString(m_description, to, room); }
+    uint32_t GetProductList(IOurList** list) override { return HandOut<IOurList>(m_products, list); }
+    uint32_t GetSort(char16_t* to, uint32_t* room) override { return CopyWString(m_sort, to, room); }
+
+    void SetID(uint32_t id) { m_id = id; }
+    void SetCode(const char16_t* text) { m_code = text; }
+    void SetDesc(const char16_t* text) { m_description = text; }
+    void SetSort(const char16_t* text) { m_sort = text; }
+    int32_t AddProduct(CProduct* product) { return m_products->PushBack(product); }
+    int32_t IsSameCode(const char16_t* code) const;
+    COurList* products() const { return m_products; }
+
+private:
+    uint32_t m_id = 0;
+    CQuvStringW m_code;
+    CQuvStringW m_description;
+    CQuvStringW m_sort;
+    const CKVAutoPtr<COurList> m_products = MakeOpr<COurList>();
+};
+
+class CCover : public OprObject<ICover> {
+public:
+    uint32_t GetID(char16_t* to, uint32_t* room) override { return CopyWString(m_id, to, room); }
+    uint32_t GetColor(char16_t* to, uint32_t* room) override { return CopyWString(m_colour, to, room); }
+    uint32_t GetMaterial(char16_t* to, uint32_t* room) override { return CopyWString(m_material, to, room); }
+
+    bool hasId(const char16_t* id) const { return quv_wcscmpi(m_id, id) == 0; }
+    void SetID(const char16_t* id) { m_id = id; }
+    void SetColor(const char16_t* text) { m_colour = text; }
+    void SetMaterial(const char16_t* text) { m_material = text; }
+
+private:
+    CQuvStringW m_id;
+    CQuvStringW m_colour;
+    CQuvStringW m_material;
+};
+
+class CExtendRes : public OprObject<IExtendRes> {
+public:
+    uint32_t GetUrl(char16_t* to, uint32_t* room) override { return CopyWString(m_url, to, room); }
+
+    void SetUrl(const char16_t* url) { m_url = url; }
+
+private:
+    CQuvStringW m_url;
+};
+
+class CExtend : public OprObject<IExtend> {
+public:
+    uint32_t GetID() override { return m_id; }
+    uint32_t GetName(char16_t* to, uint32_t* room) override { return CopyWString(m_name, to, room); }
+    uint32_t GetIcon(char16_t* to, uint32_t* room) override { return CopyWString(m_icon, to, room); }
+    uint32_t GetHtml(char16_t* to, uint32_t* room) override { return CopyWString(m_html, to, room); }
+    uint32_t GetResList(IOurList** list) override { return HandOut<IOurList>(m_resources, list); }
+
+    void SetID(uint32_t id) { m_id = id; }
+    void SetName(const char16_t* text) { m_name = text; }
+    void SetIcon(const char16_t* text) { m_icon = text; }
+    void SetHtml(const char16_t* text) { m_html = text; }
+    // From the attribute "value"; 0 when that is empty.
+    int32_t CreateRes(const CPubXmlNode& node);
+
+private:
+    uint32_t m_id = 0;
+    CQuvStringW m_name;
+    CQuvStringW m_icon;
+    CQuvStringW m_html;
+    const CKVAutoPtr<COurList> m_resources = MakeOpr<COurList>();
+};
+
+}  // namespace OrderProducts
