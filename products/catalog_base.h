@@ -3,7 +3,9 @@
 // The common part of all catalogue objects.
 
 #include <atomic>
+#include <string>
 
+#include "foundation/quvstring.h"
 #include "products/catalog.h"
 
 namespace OrderProducts {
@@ -58,6 +60,18 @@ uint32_t HandOut(Asked* object, Asked** out) {
     if (object) object->AddRef();
     *out = object;
     return object ? kOprOk : kOprFailed;
+}
+
+// The whole text that a getter gives; empty when there is none.
+template <class Object, class Record>
+CQuvStringW TextOf(Object& record, uint32_t (Record::*getter)(char16_t*, uint32_t*)) {
+    constexpr uint32_t kUsual = 260;
+    char16_t usual[kUsual];
+    uint32_t units = kUsual;
+    if ((record.*getter)(usual, &units) == kOprOk) return usual;
+    if (units <= kUsual) return {};
+    std::u16string text(units, u'\0');
+    return (record.*getter)(text.data(), &units) == kOprOk ? CQuvStringW(text.c_str()) : CQuvStringW();
 }
 
 template <class T, class... Arguments>

@@ -9,12 +9,6 @@ namespace OrderProducts {
 
 namespace {
 
-bool isCatalogue(const CPubXmlNode& root) {
-    for (const char16_t* section : {u"vendors", u"setting", u"catalogs"})
-        if (!ChildNamed(root, section).IsValid()) return false;
-    return true;
-}
-
 // The record of a list that fits; a load never looks.
 template <class Record, class Fits>
 CKVAutoPtr<Record> findOrAdd(COurList* list, bool mayExist, Fits fits) {
@@ -97,9 +91,15 @@ void CProductCatalog::CheckDeletedProduct(const IdList& ids) {
     });
 }
 
+bool CProductCatalog::HasAllSections(const CPubXmlNode& root) {
+    for (const char16_t* section : {u"vendors", u"setting", u"catalogs"})
+        if (!ChildNamed(root, section).IsValid()) return false;
+    return true;
+}
+
 uint32_t CProductCatalog::CheckCatalogFile(const char16_t* path) {
     CPubXmlParser parser;
-    return path && parser.Open(path) && isCatalogue(parser.GetRootNode()) ? kOprOk : kOprFailed;
+    return path && parser.Open(path) && HasAllSections(parser.GetRootNode()) ? kOprOk : kOprFailed;
 }
 
 uint32_t CProductCatalog::CheckRetailerID(const char16_t* path, CQuvStringW& code) {

@@ -71,6 +71,8 @@ public:
     uint32_t Update(const char16_t* path);
     uint32_t AppendCatalog(const char16_t* path);
 
+    // What every catalogue needs.
+    static bool HasAllSections(const CPubXmlNode& root);
     // 0 when the file has the sections that every catalogue needs.
     static uint32_t CheckCatalogFile(const char16_t* path);
     static uint32_t CheckRetailerID(const char16_t* path, CQuvStringW& code);
