@@ -34,7 +34,7 @@ std::optional<Strip> stripAt(const uint8_t* file, uint32_t stateOffset) {
     if (loadLittle32(state) != kHeader + uint64_t{kBlockBytes} * strip.blocks || loadLittle32(state + 8) != 0)
         return {};
     const uint64_t dataEnd = (uint64_t{stateOffset} - 2) * 8;
-    if (strip.behindFirstMcu > strip.end || strip.end > dataEnd) return {};
+    if (strip.behindFirstMcu == 0 || strip.behindFirstMcu > strip.end || strip.end > dataEnd) return {};
     for (int i = 0; i < 3; ++i) strip.predictors[i] = static_cast<int16_t>(loadLittle16(state + 16 + i * 2));
     return strip;
 }
@@ -89,16 +89,27 @@ bool sameCoding(const Frame& a, const Frame& b) {
     return true;
 }
 
+bool hasMarkByte(uint32_t bytes) { return ((~bytes - 0x01010101) & bytes & 0x80808080) != 0; }
+
 // The bits of one file behind those of another. Their zeros behind 0xFF stand elsewhere then.
 void copyBits(BitWriter& writer, const Strip& strip) {
+    constexpr int kSteps = BitWriter::kBlockRoom / 4 - 2;
     for (uint64_t at = strip.behindFirstMcu; at < strip.end;) {
-        const uint64_t byte = at / 8;
-        const int used = static_cast<int>(at % 8);
-        const int count = static_cast<int>(std::min<uint64_t>(8 - used, strip.end - at));
-        at += static_cast<uint64_t>(count);
-        if (used == 0 && byte > 0 && strip.file[byte] == 0 && strip.file[byte - 1] == 0xFF) continue;
         BitWriter::Bits bits = writer.bits();
-        bits.put(strip.file[byte] >> (8 - used - count) & ((1u << count) - 1), static_cast<uint64_t>(count));
+        for (int i = 0; i < kSteps && at < strip.end; ++i) {
+            const uint8_t* from = strip.file + at / 8;
+            const uint64_t used = at % 8, left = strip.end - at;
+            if (used == 0 && from[0] == 0 && from[-1] == 0xFF) {
+                at += 8;
+            } else if (used == 0 && left >= 32 && !hasMarkByte(loadBig32(from))) {
+                bits.put(loadBig32(from), 32);
+                at += 32;
+            } else {
+                const uint64_t count = std::min(8 - used, left);
+                bits.put(from[0] >> (8 - used - count) & ((1u << count) - 1), count);
+                at += count;
+            }
+        }
         writer.setBits(bits);
     }
 }
