@@ -10,11 +10,8 @@ packages=(
     # linked by the product
     libpng-dev zlib1g-dev
     # oracles of tests and measurements
-    libimage-exiftool-perl libexif-dev
-    libjpeg62-turbo-dev libjpeg-turbo-progs libxml2-utils
-    libjpeg62-turbo-dev libjpeg-turbo-progs libyuv-dev
-    libjpeg62-turbo-dev libjpeg-turbo-progs libxml2-utils libxml2-dev
-    libdeflate-dev libisal-dev
+    libjpeg62-turbo-dev libjpeg-turbo-progs libimage-exiftool-perl libxml2-utils
+    libyuv-dev libexif-dev libxml2-dev libdeflate-dev libisal-dev
     # the ARM build and its emulator
     g++-arm-linux-gnueabihf qemu-user libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
 )
