@@ -1,0 +1,86 @@
+#pragma once
+
+#include "imagelib/bitmap/matrix.h"
+#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/codec/planes.h"
+
+// Quarter turns, sizes and rectangles. Points lie on the edges of pixels, so rectangles map exactly.
+//
+// A ROTATION TYPE is one of the eight ways to lay a picture onto its new frame:
+// 0 as it is, 1 mirrored left to right, 2 top to bottom, 3, 4 and 5 turned by 90, 180 and 270 degrees clockwise,
+// 6 turned by 90 and then mirrored left to right, 7 turned by 90 and then mirrored top to bottom.
+
+constexpr bool exchangesAxes(uint32_t type) { return type == 3 || type == 5 || type == 6 || type == 7; }
+// The same as post-processing takes it, see MPPParam::rotate.
+uint32_t conversionTurn(uint32_t type);
+
+void MRotType2RotFlip(uint32_t type, int32_t* degrees, uint32_t* flip);
+uint32_t MRotFlip2RotType(int32_t degrees, uint32_t flip);
+// The current transform, and then the new one.
+void MMergeRotType(uint32_t next, uint8_t* current);
+// What leads from the outcome of `from` to the outcome of `to`.
+uint32_t MRotTypeSub(uint32_t from, uint32_t to);
+uint32_t MGetReverseTransform(uint32_t type);
+
+struct RectD {
+    double left, top, right, bottom;
+};
+
+// The frame gives only its size.
+void CRD_TransPos(uint32_t type, const __tag_rect& frame, int32_t* x, int32_t* y);
+void CRD_TransPos_DB(uint32_t type, const __tag_rect& frame, double* x, double* y);
+void CRD_TransRect(uint32_t type, const __tag_rect& frame, __tag_rect* rect);
+void CRD_TransRect_DB(uint32_t type, const __tag_rect& frame, RectD* rect);
+// A picture's size together with a rectangle in it.
+void CRD_TransInfo(uint32_t type, int32_t* width, int32_t* height, __tag_rect* rect);
+
+// --- Sizes. Unless forced, a picture that is no larger than the box stays as it is. No side is ever below 1.
+
+extern "C" void MGetFitInSize(int32_t width, int32_t height, int32_t boxWidth, int32_t boxHeight, int32_t* fitWidth,
+                              int32_t* fitHeight);
+void MGetFitInSizeEx(int32_t width, int32_t height, int32_t boxWidth, int32_t boxHeight, bool force, int32_t* fitWidth,
+                     int32_t* fitHeight);
+void MGetFitOutSize(int32_t width, int32_t height, int32_t boxWidth, int32_t boxHeight, int32_t* fitWidth,
+                    int32_t* fitHeight);
+void MGetFitOutSizeEx(int32_t width, int32_t height, int32_t boxWidth, int32_t boxHeight, bool force, int32_t* fitWidth,
+                      int32_t* fitHeight);
+// The place in the middle of the box, and the scale with 15 fraction bits; both may be null. Answers bit 0 when the
+// width is the box's, and bit 1 when the height is.
+uint32_t MGetFitInParam(__tag_rect* place, int32_t* scale, int32_t width, int32_t height, int32_t boxWidth,
+                        int32_t boxHeight);
+uint32_t MGetFitInParamEx(__tag_rect* place, int32_t* scale, int32_t width, int32_t height, int32_t boxWidth,
+                          int32_t boxHeight, bool force);
+
+// --- Rectangles
+
+bool MGetRectIntersect(const __tag_rect& a, const __tag_rect& b, __tag_rect* common);
+void MConstrainRectInside(__tag_rect* rect, const __tag_rect& bounds);
+// From one size of a picture to another, a little too large.
+void MConvertRectInflate(int32_t oldWidth, int32_t oldHeight, const __tag_rect& rect, int32_t newWidth,
+                         int32_t newHeight, __tag_rect* converted);
+// Lets a rectangle begin where all planes have a sample.
+uint32_t MAdjustRectWithPixFormat(int32_t horizontal, int32_t vertical, const __tag_rect& rect, __tag_rect* adjusted);
+
+// Takes b out of a. What remains may not be a rectangle: then the largest part of it does, or, with the flag, all of a.
+void MUtilsSubRectEx(__tag_rect* a, const __tag_rect& b, bool wholeCutsOnly);
+// The parts of outer around inner, 2 when inner isn't inside. Parts that don't exist are all zero.
+uint32_t MUtilsSubRect4(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[4], uint32_t present[4]);
+uint32_t MUtilsSubRect8(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[8], uint32_t present[8]);
+
+// --- Strips of a mask
+
+struct MaskStrip {
+    __tag_rect rect;
+    uint32_t needed;
+};
+
+// Which strips of the rectangle hold a value above (or below) the threshold. `merged` joins equal neighbours, `count`
+// of them; both arrays have room for every strip.
+uint32_t MCalcRectFromMaskData(const MBITMAP& mask, bool above, const __tag_rect& rect, int32_t stripWidth,
+                               int32_t threshold, MaskStrip* strips, MaskStrip* merged, int32_t* count);
+// Which strips hold anything but 0.
+uint32_t MCalcRectFromMarkData(const MBITMAP& mark, const __tag_rect& rect, int32_t stripWidth, MaskStrip* strips,
+                               MaskStrip* merged, int32_t* count);
+
+// 2 for a matrix that cannot be inverted.
+uint32_t Matrix_Invert(const MFixedMatrix& matrix, MFixedMatrix* inverse);
