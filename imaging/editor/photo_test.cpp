@@ -1,0 +1,87 @@
+#include "imaging/editor/test_editor.h"
+#include "testing/public_codecs.h"
+
+#if ZEL_ORACLES
+
+namespace {
+
+// Each pixel is the mean of the pixels that it covers.
+Picture shrunk(const Picture& picture, int width, int height) {
+    Picture result(width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const int left = x * picture.width / width, right = (x + 1) * picture.width / width;
+            const int top = y * picture.height / height, bottom = (y + 1) * picture.height / height;
+            int sum[3] = {};
+            for (int v = top; v < bottom; ++v)
+                for (int u = left; u < right; ++u)
+                    for (int c = 0; c < 3; ++c) sum[c] += picture.at(u, v)[c];
+            const int count = (right - left) * (bottom - top);
+            for (int c = 0; c < 3; ++c) result.at(x, y)[c] = uint8_t((sum[c] + count / 2) / count);
+        }
+    return result;
+}
+
+Picture part(const Picture& picture, const __tag_rect& rect) {
+    Picture result(rect.right - rect.left, rect.bottom - rect.top);
+    for (int y = 0; y < result.height; ++y)
+        std::copy_n(picture.at(rect.left, rect.top + y), result.pitch(), result.row(y));
+    return result;
+}
+
+Picture repeated(const Picture& picture, int factor) {
+    Picture result(picture.width * factor, picture.height * factor);
+    for (int y = 0; y < result.height; ++y)
+        for (int x = 0; x < result.width; ++x) std::copy_n(picture.at(x / factor, y / factor), 3, result.at(x, y));
+    return result;
+}
+
+// 12 megapixels, as cameras make them.
+class PhotoOnPage : public EditorTest {
+protected:
+    static void SetUpTestSuite() { photo = new Picture(readWithLibjpeg(fixture("photo.jpg"))); }
+    static void TearDownTestSuite() { delete photo; }
+    static inline const Picture* photo = nullptr;
+};
+
+}  // namespace
+
+TEST_F(PhotoOnPage, ShowsAtOnceFromItsSmallCopy) {
+    attachForPage(fixturePath("photo.jpg"));
+    prepareFastReads();
+    int32_t width, height;
+    ASSERT_EQ(MIMG_GetFitInDataBackupSize(image, &width, &height), kOk);
+    ASSERT_EQ(__tag_size({width, height}), __tag_size({320, 240}));
+
+    const Picture small = shrunk(*photo, 320, 240);
+    for (const int factor : {1, 2}) {
+        TestBitmap page(kColorRgba32, 320 * factor, 240 * factor);
+        const __tag_rect all = placeOf(page);
+        ASSERT_EQ(MIMG_GetZoomDataFast(image, page.width, page.height, &all, &page), kOk);
+        EXPECT_TRUE(areClose({repeated(small, factor)}, coloursOf(page), {.psnr = 30})) << factor;
+    }
+}
+
+TEST_F(PhotoOnPage, SharpensInSteps) {
+    attachForPage(fixturePath("photo.jpg"));
+    const __tag_rect rect = {100, 50, 1100, 850};
+    const Picture expected = part(shrunk(*photo, 2000, 1500), rect);
+    for (const uint32_t useCopies : {1, 0}) {
+        TestBitmap page(kColorRgba32, 1000, 800);
+        int32_t steps = 0;
+        ASSERT_EQ(MIMG_GetZoomDataStart(image, 2000, 1500, &rect, &page, useCopies, useCopies, &steps), kOk);
+        EXPECT_EQ(steps, 50);
+        for (int32_t i = 1; i < steps; ++i) ASSERT_EQ(MIMG_GetZoomDataDoStep(image), kOk) << i;
+        EXPECT_EQ(MIMG_GetZoomDataDoStep(image), kFinished);
+        EXPECT_EQ(MIMG_GetZoomDataDoStep(image), kFinished);
+        EXPECT_TRUE(areClose({expected}, coloursOf(page), {.psnr = 33}));
+        if (useCopies) continue;
+
+        TestBitmap atOnce(kColorRgba32, 1000, 800);
+        ASSERT_EQ(MIMG_GetZoomData(image, 2000, 1500, &rect, &atOnce), kOk);
+        EXPECT_TRUE(areClose(page, atOnce, {.largest = 1}));
+        EXPECT_EQ(MIMG_GetZoomDataDoStep(image), kNotReady) << "another read ends the steps";
+    }
+}
+
+#endif
