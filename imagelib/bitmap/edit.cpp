@@ -2,6 +2,7 @@
 
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/results.h"
+#include "imagelib/bitmap/turn.h"
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/planes.h"
 #include "imagelib/codec/pool.h"
@@ -45,6 +46,8 @@ uint32_t planesFrom(const MBITMAP& bitmap, const __tag_rect& rect, Planes* plane
 
 uint32_t convert(ZMCMHandle manager, const MBITMAP& source, const MBITMAP& destination, const __tag_rect& sourceRect,
                  const __tag_rect& destinationRect, uint32_t orientation, uint32_t dither) {
+    if (!manager) return kBadArgument;
+    if (turnPacked(destination, destinationRect, source, sourceRect, orientation)) return kOk;
     MPPParam param;
     MPPFormat from, to;
     if (const uint32_t result =

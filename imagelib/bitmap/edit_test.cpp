@@ -3,6 +3,8 @@
 #include <vector>
 
 #include "imagelib/bitmap/test_bitmap.h"
+#include "imagelib/bitmap/turn.h"
+#include "imagelib/postprocess/mpp.h"
 #include "testing/compare.h"
 #include "testing/exact_bitmap.h"
 #include "testing/picture.h"
@@ -86,6 +88,33 @@ TEST_F(BitmapTest, FourQuarterTurnsGiveBackEveryByte) {
     ASSERT_EQ(MdBitmapRotate(manager, &upright, &lying, 90), kOk);
     ASSERT_EQ(MdBitmapRotate(manager, &lying, &upright, 90), kOk);
     EXPECT_TRUE(areEqual(source, upright));
+}
+
+// The quick way and post-processing, which doesn't know it.
+TEST_F(BitmapTest, QuarterTurnsAreTheSameOnBothWays) {
+    for (const uint32_t colorId : {kColorRgb565, kColorRgb24, kColorBgra32})
+        for (const uint32_t orientation : {1, 3, 5, 7})
+            for (const __tag_rect from : {__tag_rect{0, 0, 99, 70}, {3, 5, 80, 6}, {10, 9, 11, 70}}) {
+                const int32_t width = heightOf(from), height = widthOf(from);
+                ExactBitmap source(colorId, 99, 70), quick(colorId, width + 3, height + 2),
+                    plain(colorId, width + 3, height + 2);
+                for (size_t i = 0; i < size_t(source.bitmap.pitch[0]) * 70; ++i)
+                    source.bitmap.plane[0][i] = uint8_t(hashAt(int(i), 0, 1));
+                const __tag_rect to = {3, 2, width + 3, height + 2};
+                ASSERT_TRUE(turnPacked(quick.bitmap, to, source.bitmap, from, orientation));
+                MPPFormat fromFormat, toFormat;
+                MPPParam param;
+                ASSERT_EQ(MdUtilInitPPPara(&source.bitmap, &plain.bitmap, &from, &to, &param, &fromFormat, &toFormat),
+                          kOk);
+                param.rotate = orientation;
+                MPPHandle conversion = nullptr;
+                ASSERT_EQ(MPPCreate(&toFormat, &fromFormat, &param, &conversion), kOk);
+                const Planes target = planesOf(plain.bitmap).at(plain.layout, to.left, to.top);
+                const Planes origin = planesOf(source.bitmap).at(source.layout, from.left, from.top);
+                ASSERT_EQ(MPProcess(conversion, target.plane, nullptr, target.pitch, origin.plane, origin.pitch), kOk);
+                MPPDestroy(conversion);
+                EXPECT_EQ(quick.bytes(), plain.bytes()) << std::hex << colorId << ", " << orientation;
+            }
 }
 
 // Whatever a bitmap is made of, an edit gives the right pixels or says that it can't, within the planes' memory.

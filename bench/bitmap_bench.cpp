@@ -1,0 +1,110 @@
+// Bitmaps beside public libraries: loading a photo, turning it, saving it as PNG.
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include <jpeglib.h>
+#include <libyuv.h>
+#include <png.h>
+
+#include "imagelib/bitmap/bitmap.h"
+#include "imagelib/codec/colorid.h"
+#include "imagelib/codec/manager.h"
+#include "testing/picture.h"
+#include "testing/stream.h"
+
+namespace {
+
+double timeOf(const std::function<void()>& work) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+void compare(const char* name, int runs, const std::function<void()>& ours, const std::function<void()>& theirs) {
+    // Side by side, so that a busy machine slows both.
+    double a = 1e9, b = 1e9;
+    for (int i = 0; i < runs; ++i) {
+        a = std::min(a, timeOf(ours));
+        b = std::min(b, timeOf(theirs));
+    }
+    std::printf("%-44s %8.1f ms %8.1f ms   %.2f\n", name, a, b, a / b);
+}
+
+void decodeQuarter(const std::string& file, std::vector<uint8_t>& pixels) {
+    jpeg_decompress_struct info;
+    jpeg_error_mgr errors;
+    info.err = jpeg_std_error(&errors);
+    jpeg_create_decompress(&info);
+    jpeg_mem_src(&info, reinterpret_cast<const uint8_t*>(file.data()), file.size());
+    jpeg_read_header(&info, TRUE);
+    info.scale_denom = 4;
+    info.out_color_space = JCS_EXT_RGBA;
+    jpeg_start_decompress(&info);
+    while (info.output_scanline < info.output_height) {
+        JSAMPROW row = &pixels[size_t{info.output_scanline} * info.output_width * 4];
+        jpeg_read_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_decompress(&info);
+    jpeg_destroy_decompress(&info);
+}
+
+void writePng(const MBITMAP& bitmap) {
+    const TestStream stream;
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png_create_info_struct(png);
+    png_set_write_fn(
+        png, stream.handle,
+        [](png_structp writer, png_bytep bytes, size_t count) {
+            MStreamWrite(static_cast<MStreamHandle>(png_get_io_ptr(writer)), bytes, uint32_t(count));
+        },
+        nullptr);
+    png_set_IHDR(png, info, png_uint_32(bitmap.width), png_uint_32(bitmap.height), 8, PNG_COLOR_TYPE_RGB_ALPHA,
+                 PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    png_set_filter(png, PNG_FILTER_TYPE_BASE, PNG_ALL_FILTERS);
+    png_write_info(png, info);
+    for (int32_t y = 0; y < bitmap.height; ++y) png_write_row(png, bitmap.plane[0] + ptrdiff_t{y} * bitmap.pitch[0]);
+    png_write_end(png, info);
+    png_destroy_write_struct(&png, &info);
+}
+
+}  // namespace
+
+int main() {
+    const ZMCMHandle manager = MdUtils_CreateZMCM();
+    Picture picture = photoPicture(4000, 3000);
+    const MBITMAP original = {kColorRgb24, 4000, 3000, {12000}, {picture.samples.data()}};
+    const TestStream photo;
+    MdBitmapSave(manager, photo.handle, kFormatJpeg, &original);
+    const std::string file = photo.content();
+    std::printf("%-44s %11s %11s   ratio\n", "", "ours", "theirs");
+
+    MBITMAP quarter = {kColorRgba32, 1000, 750, {}, {}};
+    std::vector<uint8_t> pixels(1000 * 750 * 4);
+    compare(
+        "load 12 megapixels at 1/4, libjpeg-turbo", 10,
+        [&] { MdBitmapLoad(manager, photo.handle, kFormatJpeg, &quarter); }, [&] { decodeQuarter(file, pixels); });
+
+    MBITMAP whole = {kColorRgba32, 4000, 3000, {}, {}}, turned = {kColorRgba32, 3000, 4000, {}, {}};
+    MdBitmapLoad(manager, photo.handle, kFormatJpeg, &whole);
+    MdBitmapAlloc(&turned);
+    compare(
+        "turn 12 megapixels RGBA, libyuv", 10, [&] { MdBitmapRotate(manager, &whole, &turned, 90); },
+        [&] {
+            libyuv::ARGBRotate(whole.plane[0], whole.pitch[0], turned.plane[0], turned.pitch[0], whole.width,
+                               whole.height, libyuv::kRotate90);
+        });
+    compare(
+        "save 0.75 megapixels as PNG, libpng", 5,
+        [&] {
+            const TestStream stream;
+            MdBitmapSave(manager, stream.handle, kFormatPng, &quarter);
+        },
+        [&] { writePng(quarter); });
+    for (MBITMAP* bitmap : {&quarter, &whole, &turned}) MdBitmapFree(bitmap);
+    MdUtils_DestroyZMCM();
+}
