@@ -182,7 +182,7 @@ ZEL_EXPORT uint32_t MdMultiThread_DestoryEncoder(MdBandEncoderHandle encoder);
 
 // --- Editing. One pass from a rectangle into a rectangle: turned, mirrored, resampled, in the other's colour id.
 
-// First the flip (1 left to right, 2 top to bottom, 3 both), then the rotation (0, 90, 180, 270 clockwise).
+// First the rotation (0, 90, 180, 270 clockwise), then the flip (1 left to right, 2 top to bottom, 3 both).
 ZEL_EXPORT uint32_t MdBitmapCropRotFlipResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
                                                 const __tag_rect* sourceRect, const __tag_rect* destinationRect,
                                                 uint32_t rotation, uint32_t flip);

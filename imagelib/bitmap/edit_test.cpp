@@ -62,6 +62,8 @@ TEST_F(BitmapTest, TurnsAndMirrors) {
         {90, 0, [](int32_t, int32_t y) { return 19 - y; }, [](int32_t x, int32_t) { return x; }},
         {180, 0, [](int32_t x, int32_t) { return 39 - x; }, [](int32_t, int32_t y) { return 19 - y; }},
         {270, 0, [](int32_t, int32_t y) { return y; }, [](int32_t x, int32_t) { return 39 - x; }},
+        {90, 1, [](int32_t, int32_t y) { return y; }, [](int32_t x, int32_t) { return x; }},
+        {90, 2, [](int32_t, int32_t y) { return 19 - y; }, [](int32_t x, int32_t) { return 39 - x; }},
         {0, 1, [](int32_t x, int32_t) { return 39 - x; }, [](int32_t, int32_t y) { return y; }},
         {0, 2, [](int32_t x, int32_t) { return x; }, [](int32_t, int32_t y) { return 19 - y; }},
         {0, 3, [](int32_t x, int32_t) { return 39 - x; }, [](int32_t, int32_t y) { return 19 - y; }},

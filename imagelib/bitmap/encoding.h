@@ -26,6 +26,10 @@ public:
     uint32_t set(uint32_t id, Value value) {
         return MCodec_SetProp(m_handle, id, &value, sizeof(value));
     }
+    // They are not copied, and live until the end.
+    uint32_t setBytes(uint32_t id, uint8_t* bytes, uint32_t count) {
+        return MCodec_SetProp(m_handle, id, bytes, int32_t(count));
+    }
     // The colour id of the lines that follow.
     uint32_t takeColor(uint32_t colorId) { return set(kPropBandColor, MdUtilsNewColorID2Old(colorId)); }
     uint32_t encode(const uint8_t* const planes[3], const int32_t pitches[3], int32_t lines) {
