@@ -2,31 +2,36 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstring>
 
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/planes.h"
 
 namespace {
 
-template <int kBytes>
-struct Pixel {
-    uint8_t bytes[kBytes];
-};
+using FourPixels = uint32_t __attribute__((vector_size(16)));
 
 // Lines of the target take their pixels from columns of the source. A tile's columns stay in the cache until its last
-// line is written.
+// line is written, and four pixels at a time are written much faster than one after the other.
 template <int kBytes>
 void turn(uint8_t* to, ptrdiff_t pitch, int32_t width, int32_t height, const uint8_t* from, ptrdiff_t right,
           ptrdiff_t down) {
-    constexpr int32_t kWidth = 64, kHeight = 32;
+    constexpr int32_t kWidth = 256, kHeight = 16;
     for (int32_t top = 0; top < height; top += kHeight)
         for (int32_t left = 0; left < width; left += kWidth) {
             const int32_t bottom = std::min(top + kHeight, height), end = std::min(left + kWidth, width);
             for (int32_t y = top; y < bottom; ++y) {
-                auto* line = reinterpret_cast<Pixel<kBytes>*>(to + y * pitch);
+                uint8_t* const line = to + y * pitch;
                 const uint8_t* pixel = from + y * down + left * right;
-                for (int32_t x = left; x < end; ++x, pixel += right)
-                    line[x] = *reinterpret_cast<const Pixel<kBytes>*>(pixel);
+                int32_t x = left;
+                if constexpr (kBytes == 4)
+                    for (; x + 4 <= end; x += 4, pixel += 4 * right) {
+                        uint32_t pixels[4];
+                        for (int i = 0; i < 4; ++i) std::memcpy(&pixels[i], pixel + i * right, 4);
+                        const FourPixels four = {pixels[0], pixels[1], pixels[2], pixels[3]};
+                        std::memcpy(line + ptrdiff_t{x} * 4, &four, 16);
+                    }
+                for (; x < end; ++x, pixel += right) std::memcpy(line + ptrdiff_t{x} * kBytes, pixel, kBytes);
             }
         }
 }
