@@ -1,0 +1,241 @@
+#include <algorithm>
+
+#include "imagelib/bitmap/decoding.h"
+#include "imagelib/bitmap/encoding.h"
+#include "imagelib/bitmap/jpeg_metadata.h"
+#include "imagelib/codec/manager.h"
+#include "imagelib/codec/streamreader.h"
+#include "platform/newfile.h"
+
+namespace {
+
+// By angle, then by flip.
+constexpr MTransform kTransforms[4][3] = {
+    {kTransformNone, kTransformMirror, kTransformFlip},
+    {kTransformRotate90, kTransformTranspose, kTransformTransverse},
+    {kTransformRotate180, kTransformFlip, kTransformMirror},
+    {kTransformRotate270, kTransformTransverse, kTransformTranspose},
+};
+
+// Where a rectangle of the turned picture lies in the source.
+__tag_rect s_GetSourceImageRect(MTransform transform, __tag_size source, const __tag_rect& turned) {
+    const auto [l, t, r, b] = turned;
+    const auto [w, h] = source;
+    switch (transform) {
+        case kTransformMirror:
+            return {w - r, t, w - l, b};
+        case kTransformFlip:
+            return {l, h - b, r, h - t};
+        case kTransformRotate90:
+            return {t, h - r, b, h - l};
+        case kTransformRotate180:
+            return {w - r, h - b, w - l, h - t};
+        case kTransformRotate270:
+            return {w - b, l, w - t, r};
+        case kTransformTranspose:
+            return {t, l, b, r};
+        case kTransformTransverse:
+            return {w - b, h - r, w - t, h - l};
+        default:
+            return turned;
+    }
+}
+
+class LosslessEditor {
+public:
+    LosslessEditor() = default;
+    ~LosslessEditor() { close(kOk); }
+    LosslessEditor(const LosslessEditor&) = delete;
+    LosslessEditor& operator=(const LosslessEditor&) = delete;
+
+    uint32_t open(ZMCMHandle manager, MStreamHandle source, MStreamHandle output) {
+        if (ZMCM_CreateComponent(manager, kJpegEditor, &m_component) != kOk || !m_component) return kBadArgument;
+        MEditorCreateInfo info = {1, source, output};
+        return table().Init(m_component, &info);
+    }
+    const MEditorTable& table() const { return editorTable(m_component); }
+    MComponentHandle component() const { return m_component; }
+
+    template <class Value>
+    uint32_t get(uint32_t id, Value& value) const {
+        return table().GetProp(m_component, id, &value, sizeof(value));
+    }
+    template <class Value>
+    uint32_t set(uint32_t id, Value value) const {
+        return table().SetProp(m_component, id, &value, sizeof(value));
+    }
+
+    // Completes the file. The answer is the first failure.
+    uint32_t close(uint32_t result) {
+        if (!m_component) return result;
+        const uint32_t ended = table().Destroy(std::exchange(m_component, nullptr));
+        return result == kOk ? ended : result;
+    }
+
+private:
+    MComponentHandle m_component = nullptr;
+};
+
+struct Job {
+    ZMCMHandle manager;
+    MStreamHandle source, output;
+    PhotoTurn turn;
+    uint32_t colorId = 0;
+    __tag_size image = {}, mcu = {};
+    Block metadata = Block();
+    uint32_t metadataBytes = 0;
+
+    __tag_size turnedSize() const { return turn.exchangesSides() ? __tag_size{image.cy, image.cx} : image; }
+    // Bands of the result are one MCU high.
+    int32_t bandLines() const { return turn.exchangesSides() ? mcu.cx : mcu.cy; }
+    bool isWhole() const { return image.cx % mcu.cx == 0 && image.cy % mcu.cy == 0; }
+};
+
+uint32_t readFacts(const LosslessEditor& editor, Job& job) {
+    uint32_t oldColor = 0;
+    if (const uint32_t result = editor.get(kEditorColor, oldColor)) return result;
+    if (const uint32_t result = editor.get(kEditorOutputSize, job.image)) return result;
+    if (const uint32_t result = editor.get(kEditorMcuSize, job.mcu)) return result;
+    job.colorId = MdUtilsOldColorID2New(oldColor);
+    return std::min({job.image.cx, job.image.cy, job.mcu.cx, job.mcu.cy}) < 1 ? kBadArgument : kOk;
+}
+
+// Moves coefficients, and never computes a pixel.
+uint32_t turnCoefficients(const LosslessEditor& editor, const Job& job) {
+    const MEditorTable& table = editor.table();
+    const MComponentHandle component = editor.component();
+    const __tag_size size = job.turnedSize();
+    const int32_t lines = job.bandLines();
+    const __tag_rect first =
+        s_GetSourceImageRect(job.turn.transform, job.image, {0, 0, size.cx, std::min(lines, size.cy)});
+    MEditorData from = {}, to = {};
+    from.kind = MEditorDataKind::kCoefficients;
+    if (const uint32_t result = table.GetDataInfo(component, &first, &from)) return result;
+    to = from;
+    if (job.turn.exchangesSides()) {
+        std::swap(to.width[0], to.height[0]);
+        const int64_t pitch = int64_t{from.pitch[0]} * (from.height[0] / job.mcu.cy);
+        if (pitch > INT32_MAX / 2) return kNoMemory;
+        to.pitch[0] = int32_t(pitch);
+    }
+    Block buffer;
+    if (to.pitch[0] < 1 || !buffer.reserve(size_t(to.pitch[0]) * 2)) return kNoMemory;
+    to.plane[0] = buffer.data();
+    from.plane[0] = buffer.data() + to.pitch[0];
+
+    if (job.metadataBytes)
+        if (const uint32_t result =
+                table.SetProp(component, kEditorUserHeader, job.metadata.data(), int32_t(job.metadataBytes)))
+            return result;
+    if (const uint32_t result = editor.set(kEditorRegion, __tag_rect{0, 0, job.image.cx, job.image.cy})) return result;
+    if (const uint32_t result = editor.set(kEditorTransform, uint32_t{job.turn.transform})) return result;
+    if (const uint32_t result = editor.set(kEditorOutputSize, size)) return result;
+    for (int32_t top = 0; top + lines <= size.cy; top += lines) {
+        const __tag_rect region = s_GetSourceImageRect(job.turn.transform, job.image, {0, top, size.cx, top + lines});
+        if (const uint32_t result = table.ReadDataToMemory(component, &region, &from)) return result;
+        const bool turns = job.turn.transform != kTransformNone;
+        if (turns)
+            if (const uint32_t result = table.RotateData(component, &from, &to)) return result;
+        if (const uint32_t result = table.WriteDataFromMemory(component, turns ? &to : &from)) return result;
+    }
+    return kOk;
+}
+
+uint32_t turnBands(const Job& job, CodecDecoder& decoder, CodecEncoder& encoder) {
+    const __tag_size size = job.turnedSize();
+    const int32_t lines = job.bandLines();
+    // A band that begins between two chroma samples may touch one more of them.
+    const int32_t room = lines + 2;
+    OwnedBitmap from, to;
+    const bool exchanges = job.turn.exchangesSides();
+    if (const uint32_t result = from.allocate(job.colorId, exchanges ? room : size.cx, exchanges ? size.cx : room))
+        return result;
+    if (const uint32_t result = to.allocate(turnedColor(job.colorId, job.turn), size.cx, room)) return result;
+    for (int32_t top = 0; top < size.cy; top += lines) {
+        const __tag_rect band = {0, top, size.cx, std::min(top + lines, size.cy)};
+        const __tag_rect region = s_GetSourceImageRect(job.turn.transform, job.image, band);
+        decoder.set(kPropOutputRegion, region);
+        int32_t first = region.top, count = heightOf(region);
+        if (const uint32_t result = decoder.lines(planesOf(from), &first, &count)) return result;
+        const __tag_rect read = {0, 0, widthOf(region), heightOf(region)}, written = {0, 0, size.cx, heightOf(band)};
+        if (const uint32_t result =
+                MdBitmapCropRotFlipResample(job.manager, &from, &to, &read, &written, job.turn.angle, job.turn.flip))
+            return result;
+        if (const uint32_t result = encoder.encode(to, heightOf(band))) return result;
+    }
+    return kOk;
+}
+
+// For sizes that end within an MCU.
+uint32_t turnPixels(const Job& job) {
+    MStreamSeek(job.source, 0, 0);
+    CodecDecoder decoder;
+    if (const uint32_t result = MCodec_DecodeCreate(job.manager, job.source, kJpegDecoder, &decoder.handle))
+        return result;
+    askForSize(decoder, kFormatJpeg, job.image);
+    if (const uint32_t result = askForColor(decoder, job.colorId)) return result;
+    const uint32_t turnedId = turnedColor(job.colorId, job.turn);
+    CodecEncoder encoder;
+    uint32_t result = encoder.open(job.manager, job.output, kFormatJpeg, job.turnedSize(), turnedId);
+    if (result == kOk) result = encoder.takeColor(turnedId);
+    if (result == kOk && job.metadataBytes)
+        result = encoder.setBytes(kPropUserHeader, job.metadata.data(), job.metadataBytes);
+    if (result == kOk) result = turnBands(job, decoder, encoder);
+    return encoder.close(result);
+}
+
+uint32_t run(Job& job) {
+    uint32_t format = kFormatUnknown;
+    if (const uint32_t result = MdGetImgFileFormat(job.manager, job.source, &format)) return result;
+    if (format != kFormatJpeg) return kBadArgument;
+    // The editor moves about in the file, and finds its way by an index. The setting stays for the next call.
+    const uint32_t interval = 1;
+    ZMCM_SetGlobalData(job.manager, kSharedJpegIndexInterval, &interval, sizeof interval);
+    MStreamSeek(job.source, 0, 0);
+    LosslessEditor editor;
+    if (const uint32_t result = editor.open(job.manager, job.source, job.output)) return result;
+    if (const uint32_t result = readFacts(editor, job)) return result;
+    if (const uint32_t result = makeTurnedMetadata(job.manager, job.source, job.turn, job.colorId, job.turnedSize(),
+                                                   job.isWhole(), job.metadata, &job.metadataBytes))
+        return result;
+    if (job.isWhole()) return editor.close(turnCoefficients(editor, job));
+    editor.close(kOk);
+    MStreamSeek(job.output, 0, 0);
+    MStreamSetSize(job.output, 0);
+    return turnPixels(job);
+}
+
+// Into an empty stream.
+uint32_t turnInto(ZMCMHandle manager, MStreamHandle source, MStreamHandle output, uint32_t angle, uint32_t flip) {
+    const uint32_t known = flip > 2 ? 0 : flip;
+    Job job = {manager, source, output, {angle, known, kTransforms[angle / 90][known]}};
+    const KeepPosition keep(source);
+    return run(job);
+}
+
+bool isTurn(uint32_t angle, uint32_t flip) { return angle % 90 == 0 && angle <= 270 && (angle || flip); }
+
+}  // namespace
+
+uint32_t MdFileRotateFlip(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, uint32_t angle,
+                          uint32_t flip) {
+    if (!manager || !source || !destination || !isTurn(angle, flip)) return kBadArgument;
+    // In memory first: a failure must not cost the old file, which may be the source itself.
+    const OwnedStream output(memoryStream());
+    if (!output) return kNoMemory;
+    if (const uint32_t result = turnInto(manager, source, output, angle, flip)) return result;
+    const KeepPosition keep(destination);
+    if (MStreamSeek(destination, 0, 0) != 0) return kSeekFailed;
+    return MdUtilCopyStream(output, destination);
+}
+
+uint32_t MdFileRotateFlip2(ZMCMHandle manager, const char* source, const char* destination, uint32_t angle,
+                           uint32_t flip) {
+    if (!manager || !source || !destination || !isTurn(angle, flip)) return kBadArgument;
+    const OwnedStream from(MStreamOpenFromFileS(source, 1));
+    if (!from) return kBadArgument;
+    NewFile to(destination);
+    if (!to.stream()) return kBadArgument;
+    const uint32_t result = turnInto(manager, from, to.stream(), angle, flip);
+    return result == kOk && !to.commit() ? kWriteFailed : result;
+}
