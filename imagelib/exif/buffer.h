@@ -72,6 +72,10 @@ private:
     size_t m_size = 0;
 };
 
+// What callers give; nothing without a pointer or a size.
+inline ByteSpan spanOf(const void* data, int32_t size) {
+    return {static_cast<const uint8_t*>(data), data && size > 0 ? static_cast<size_t>(size) : 0};
+}
 inline ByteSpan bytesOf(const char* text, size_t size) { return {reinterpret_cast<const uint8_t*>(text), size}; }
 
 }  // namespace exif

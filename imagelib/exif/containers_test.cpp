@@ -50,6 +50,16 @@ TEST(Trailer, EndsTheFile) {
     const std::string shorter = extended(std::string(48, 's'));
     EXPECT_EQ(addExtended(stream, shorter), kOk);
     EXPECT_EQ(stream.content(), photo + std::string(50, '\xFF') + shorter);
+    EXPECT_EQ(addExtended(stream, extended(data)), kOk);
+    EXPECT_EQ(stream.content(), with) << "the room is used again";
+    EXPECT_EQ(addExtended(stream, shorter), kOk);
+
+    std::string full = with;
+    const MStreamHandle memory = MStreamOpenFromMemoryBlock(full.data(), static_cast<uint32_t>(full.size()));
+    const std::string longer = extended(std::string(99, 'l'));
+    EXPECT_EQ(MeAddExtExifToJpegFile(memory, bytesOf(longer), sizeOf(longer)), kWriteFailed);
+    EXPECT_EQ(full, with);
+    MStreamClose(memory);
 
     MeExtExifInfo* record = nullptr;
     ASSERT_EQ(MeGetExtExifInfo(stream.handle, &record), kOk);

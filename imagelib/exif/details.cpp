@@ -8,10 +8,11 @@ void Details::readRecord(MStreamHandle stream) {
 }
 
 Result Details::needRecord() {
-    if (m_record) return kOk;
-    if (m_recordFailure != kOk && m_recordFailure != kNoExif) return m_recordFailure;
-    return MeCreateExifInfo(m_record.out(), 1);
+    if (!m_record && m_recordFailure != kOk && m_recordFailure != kNoExif) return m_recordFailure;
+    return makeRecord();
 }
+
+Result Details::makeRecord() { return m_record ? kOk : MeCreateExifInfo(m_record.out(), 1); }
 
 ByteSpan Details::thumbnail() const {
     if (m_hasNewThumbnail || !m_record) return m_thumbnail;

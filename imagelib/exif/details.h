@@ -11,6 +11,7 @@ public:
     void readRecord(MStreamHandle stream);
     // With a new one when the photo has none. What could not be read is no reason to write over it.
     Result needRecord();
+    Result makeRecord();
     MeExifInfo* record() const { return m_record.get(); }
 
     ByteSpan thumbnail() const;
@@ -42,9 +43,6 @@ private:
 // A missing buffer asks for the size.
 uint32_t getWords(std::initializer_list<uint32_t> words, void* buffer, int32_t* size);
 uint32_t getBytes(ByteSpan bytes, void* buffer, int32_t* size);
-inline ByteSpan spanOf(const void* data, int32_t size) {
-    return {static_cast<const uint8_t*>(data), data && size > 0 ? static_cast<size_t>(size) : 0};
-}
 
 // Thumbnails that are longer are refused at the doors; the rest of the segment must fit as well.
 inline constexpr int32_t kLongestThumbnail = 0xFFFF;

@@ -69,7 +69,7 @@ uint32_t MExif_InitExtExifFromStream(MExifHandle handle, MStreamHandle stream) {
     return kOk;
 }
 
-uint32_t MExif_InitBlank(MExifHandle handle) { return handle ? handle->details.needRecord() : kBadArgument; }
+uint32_t MExif_InitBlank(MExifHandle handle) { return handle ? handle->details.makeRecord() : kBadArgument; }
 
 uint32_t MExif_GetFieldData(MExifHandle handle, uint32_t field, void* buffer, int32_t* size) {
     if (!handle || !size) return kBadArgument;

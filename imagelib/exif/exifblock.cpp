@@ -25,6 +25,7 @@ bool keepsTheRest(const Record& record, const TiffBlock& after) {
             const int index = findTag(ifd, tag);
             if (isPlace(tag) || (index >= 0 && record.values[index].changed)) continue;
             const auto old = before.findEntry(from, tag), kept = to != 0 ? after.findEntry(to, tag) : std::nullopt;
+            if (old->value.end == 0) continue;  // nobody could read it
             if (!kept || kept->type != old->type || kept->count != old->count) return false;
             if (old->hasOwnPlace() && kept->value.start != old->value.start) return false;
             if (!std::ranges::equal(before.value(*old), after.value(*kept))) return false;
@@ -122,10 +123,6 @@ uint32_t makeBlock(const MeExifInfo* info, ByteSpan thumbnail, ByteSpan stream, 
     return kOk;
 }
 
-ByteSpan given(const uint8_t* bytes, int32_t size) {
-    return {bytes, bytes && size > 0 ? static_cast<size_t>(size) : 0};
-}
-
 }  // namespace
 
 uint32_t MeMakeExifData(const MeExifInfo* record, uint32_t withThumbnail, uint8_t** block, int32_t* size) {
@@ -135,12 +132,12 @@ uint32_t MeMakeExifData(const MeExifInfo* record, uint32_t withThumbnail, uint8_
 
 uint32_t MeMakeExifDataEx(const MeExifInfo* record, const uint8_t* thumbnail, int32_t thumbnailSize, uint8_t** block,
                           int32_t* size) {
-    return makeBlock(record, given(thumbnail, thumbnailSize), {}, block, size);
+    return makeBlock(record, spanOf(thumbnail, thumbnailSize), {}, block, size);
 }
 
 uint32_t MeMakeExifDataWithExternStream(const MeExifInfo* record, const uint8_t* thumbnail, int32_t thumbnailSize,
                                         const uint8_t* stream, int32_t streamSize, uint8_t** block, int32_t* size) {
-    return makeBlock(record, given(thumbnail, thumbnailSize), given(stream, streamSize), block, size);
+    return makeBlock(record, spanOf(thumbnail, thumbnailSize), spanOf(stream, streamSize), block, size);
 }
 
 uint32_t MeGetExternStreamData(MStreamHandle stream, uint8_t** data, int32_t* size) {
@@ -159,7 +156,7 @@ uint32_t MeGetExternStreamData(MStreamHandle stream, uint8_t** data, int32_t* si
 
 uint32_t MeReplaceThumbnailInExif(uint8_t** block, int32_t* size, const uint8_t* thumbnail, int32_t thumbnailSize) {
     if (!block || !size || thumbnailSize < 0 || (!thumbnail && thumbnailSize > 0)) return kBadArgument;
-    const ByteSpan whole = given(*block, *size);
+    const ByteSpan whole = spanOf(*block, *size);
     SegmentWalker walker(whole);
     Segment segment;
     if (const Result result = findExif(walker, segment)) return result == kNoExif ? kOk : kUnsupported;
@@ -168,7 +165,7 @@ uint32_t MeReplaceThumbnailInExif(uint8_t** block, int32_t* size, const uint8_t*
     if (!tiff.assign(whole.subspan(tiffAt, segment.end - tiffAt))) return kNoMemory;
     const Range old = TiffBlock(tiff).thumbnail();
     if (old.size() == 0) return kOk;
-    if (const Result result = TiffEditor(tiff).setThumbnail(given(thumbnail, thumbnailSize))) return result;
+    if (const Result result = TiffEditor(tiff).setThumbnail(spanOf(thumbnail, thumbnailSize))) return result;
 
     // Nothing but fill behind it: the segment ends with its thumbnail.
     const uint32_t end = TiffBlock(tiff).thumbnail().end;

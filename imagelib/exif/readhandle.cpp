@@ -42,7 +42,7 @@ struct MdExifRecord {
     bool lookedForExtended = false, hadExtended = false, extendedChanged = false;
 
     Result readStreams();
-    const TypedStream* findStream(uint32_t type);
+    TypedStream* findStream(uint32_t type);
     Result setStream(uint32_t type, ByteSpan data);
     Result readExtended();
     Result setExtended(uint32_t field, const void* data, int32_t size);
@@ -73,9 +73,9 @@ Result MdExifRecord::readStreams() {
     return kOk;
 }
 
-const TypedStream* MdExifRecord::findStream(uint32_t type) {
+TypedStream* MdExifRecord::findStream(uint32_t type) {
     readStreams();
-    for (const TypedStream& entry : streams)
+    for (TypedStream& entry : streams)
         if (entry.type == type) return &entry;
     return nullptr;
 }
@@ -85,7 +85,7 @@ Result MdExifRecord::setStream(uint32_t type, ByteSpan data) {
     if (const Result result = readStreams()) return result;
     Buffer copy;
     if (!copy.assign(data)) return kNoMemory;
-    auto* entry = const_cast<TypedStream*>(findStream(type));
+    TypedStream* entry = findStream(type);
     if (!entry) entry = &streams.emplace_back(TypedStream{type, {}, 0});
     entry->data = std::move(copy);
     entry->reserved = std::max(entry->reserved, static_cast<uint32_t>(data.size()));

@@ -49,7 +49,7 @@ public:
         SegmentWalker walker(block);
         StreamSegments stream;
         for (Segment segment; walker.next(segment);) {
-            if (segment.size() < 4) return kBadArgument;
+            if (!segment.isMetadata()) return kBadArgument;
             if (segment.marker == kApp0 && withoutJfif) continue;
             if (isExif(walker, segment)) {
                 m_exif = true;
@@ -67,7 +67,8 @@ public:
 
     bool has(const SegmentWalker& file, const Segment& segment) {
         const bool isStream = m_fileStream.isNext(file, segment);
-        if (isExif(file, segment)) return m_exif;
+        // Only the first one is read. A further one is something else, or the continuation of a long one.
+        if (isExif(file, segment)) return m_exif && !std::exchange(m_hadExif, true);
         if (isStream) return m_exif || m_stream;
         if (isTypedStream(file, segment)) return m_typedStreams;
         return std::ranges::any_of(m_others, [&](const Identifier& other) { return other.matches(file, segment); });
@@ -83,7 +84,7 @@ private:
         if (std::ranges::none_of(m_others, same)) m_others.push_back(identifier);
     }
 
-    bool m_exif = false, m_stream = false, m_typedStreams = false;
+    bool m_exif = false, m_hadExif = false, m_stream = false, m_typedStreams = false;
     std::vector<Identifier> m_others;
     StreamSegments m_fileStream;
 };
@@ -143,8 +144,9 @@ uint32_t Header::start() const {
 }
 
 Result plan(const SegmentWalker& file, const Header& header, Exchange exchange, Fill fill, Splice& splice) {
-    auto& [gone, fresh, insertAt] = exchange;
-    insertAt = std::min(insertAt, header.pictureIndex);
+    std::vector<Segment>& gone = exchange.gone;
+    Buffer& fresh = exchange.fresh;
+    const uint32_t insertAt = std::min(exchange.insertAt, header.pictureIndex);
     uint32_t from = insertAt, to = insertAt, freed = 0;
     for (Segment& segment : gone) {
         segment.end += fillBehind(file, segment.end, header.end);
@@ -224,26 +226,18 @@ void replaceImageSize(std::span<uint8_t> block, FrameSize size) {
 
 using namespace exif;
 
-namespace {
-
-ByteSpan given(const uint8_t* bytes, int32_t size) {
-    return {bytes, bytes && size > 0 ? static_cast<size_t>(size) : 0};
-}
-
-}  // namespace
-
 uint32_t MeAddExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
-    if (!stream || given(block, size).empty()) return kBadArgument;
+    if (!stream || spanOf(block, size).empty()) return kBadArgument;
     const KeepPosition position(stream);
     SegmentWalker file(stream);
     if (file.begin() == kUnsupported) return kNoExif;
     Splice splice;
-    if (const Result result = planSegments(file, given(block, size), Fill::KeepSize, splice)) return result;
+    if (const Result result = planSegments(file, spanOf(block, size), Fill::KeepSize, splice)) return result;
     return apply(splice, stream);
 }
 
 uint32_t MeAddExifToReservedSpaceInJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
-    const ByteSpan bytes = given(block, size);
+    const ByteSpan bytes = spanOf(block, size);
     if (!stream || bytes.empty()) return kBadArgument;
     const KeepPosition position(stream);
     SegmentWalker walker(bytes);
@@ -282,7 +276,7 @@ uint32_t MeSetExifInfo(MStreamHandle output, MStreamHandle input, const MeExifIn
     Splice splice = {2, 0, {}};
     Buffer block;
     if (const Record* const record = asRecord(info)) {
-        const ByteSpan jpeg = given(thumbnail, thumbnailSize);
+        const ByteSpan jpeg = spanOf(thumbnail, thumbnailSize);
         const auto kind = jpeg.empty() ? ThumbnailChange::Remove : ThumbnailChange::Replace;
         if (const Result result = appendExif(*record, {kind, jpeg}, block)) return result;
         SegmentWalker file(input);

@@ -41,6 +41,17 @@ Result findTrailer(MStreamHandle stream, Found& found) {
     return kOk;
 }
 
+// Shorter blocks leave fill between the picture and themselves.
+uint32_t behindPicture(MStreamHandle stream, uint32_t block) {
+    uint8_t byte = 0xFF;
+    uint32_t at = block;
+    while (at > 2 && byte == 0xFF)
+        if (MStreamSeek(stream, 0, static_cast<int32_t>(--at)) != 0 || MStreamRead(stream, &byte, 1) != 1) return block;
+    const bool isEnd = byte == 0xD9 && MStreamSeek(stream, 0, static_cast<int32_t>(at - 1)) == 0 &&
+                       MStreamRead(stream, &byte, 1) == 1 && byte == 0xFF;
+    return isEnd ? at + 1 : block;
+}
+
 uint32_t setData(MeExtExifInfo* record, const void* data, int32_t size) {
     Buffer fresh;
     const bool gives = data && size > 0;
@@ -135,8 +146,8 @@ uint32_t MeAddExtExifToJpegFile(MStreamHandle stream, const uint8_t* block, int3
     Splice splice;
     Found old;
     if (findTrailer(stream, old) == kOk) {
-        splice.at = old.start;
-        splice.removed = fileSize - old.start;
+        splice.at = behindPicture(stream, old.start);
+        splice.removed = fileSize - splice.at;
         // The block must end the file.
         if (splice.removed > blockSize && !splice.bytes.append(splice.removed - blockSize, 0xFF)) return kNoMemory;
     } else {

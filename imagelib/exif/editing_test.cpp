@@ -1,0 +1,208 @@
+#include <gtest/gtest.h>
+
+#include <set>
+#include <sstream>
+
+#include "imagelib/exif/exif.h"
+#include "platform/bytes.h"
+#include "testing/exiftool.h"
+#include "testing/fixture.h"
+#include "testing/folder.h"
+#include "testing/stream.h"
+
+// What new tags, thumbnails and directories do to somebody else's EXIF data.
+
+namespace {
+
+std::string fixtureText(const std::string& name) { return readFile(fixturePath(name)); }
+
+struct Setting {
+    uint32_t field;
+    std::string value;
+};
+
+std::string words(std::vector<uint32_t> numbers) {
+    return std::string(reinterpret_cast<char*>(numbers.data()), numbers.size() * 4);
+}
+
+uint32_t set(MStreamHandle stream, const std::vector<Setting>& settings) {
+    MdExifHandle handle = nullptr;
+    EXPECT_EQ(MdExifCreate(nullptr, stream, &handle), kOk);
+    for (const Setting& setting : settings)
+        EXPECT_EQ(
+            MdExifSetFieldData(handle, setting.field, setting.value.data(), static_cast<int32_t>(setting.value.size())),
+            kOk)
+            << setting.field;
+    return MdExifDestroy(handle);
+}
+
+std::string thumbnailOf(const std::string& file) {
+    uint8_t* data = nullptr;
+    int32_t size = 0;
+    if (MeGetThumbnailData(TestStream(file).handle, &data, &size) != kOk) return "none";
+    const std::string thumbnail(reinterpret_cast<char*>(data), static_cast<size_t>(size));
+    MeFreeThumbnailData(data);
+    return thumbnail;
+}
+
+#ifdef ZEL_ORACLES
+std::set<std::string> tagsOf(const std::string& file) {
+    const TestFolder folder;
+    writeFile(folder / "photo.jpg", file);
+    std::istringstream lines(
+        outputOf("exiftool -a -G1 -S -u -n --System:all --File:all --Composite:all --MPF:all "
+                 "--ThumbnailOffset '" +
+                 folder / "photo.jpg" + "'"));
+    std::set<std::string> tags;
+    for (std::string line; std::getline(lines, line);) tags.insert(line);
+    return tags;
+}
+
+// The tags that came and went.
+std::pair<std::set<std::string>, std::set<std::string>> changes(const std::string& before, const std::string& after) {
+    const auto old = tagsOf(before), now = tagsOf(after);
+    std::pair<std::set<std::string>, std::set<std::string>> result;
+    std::ranges::set_difference(now, old, std::inserter(result.first, result.first.end()));
+    std::ranges::set_difference(old, now, std::inserter(result.second, result.second.end()));
+    return result;
+}
+#endif
+
+TEST(Editing, AddsTagsAndDirectories) {
+    const std::vector<Setting> settings = {
+        {0x0131, "a program"},
+        {0x0110, "another model"},
+        {0x0001, "S"},
+        {0x0002, words({47, 1, 30, 1, 0, 1})},
+        {0x0003, "W"},
+        {0x0004, words({9, 1, 15, 1, 0, 1})},
+        {0x9204, words({0xFFFFFFFF, 2})},
+        {0x9286, "a comment"},
+        {0xA402, std::string("\1\0", 2)},
+        {0x8827, std::string("\x64\0\xC8\0\x90\1", 6)},
+        {EXIF_FIELD_INTEROP_INDEX, "R03"},
+    };
+    for (const char* name : {"exif_big_endian.jpg", "exif_little_endian.jpg", "full_big_endian.jpg"}) {
+        const std::string photo = fixtureText(name);
+        const TestStream stream(photo);
+        ASSERT_EQ(set(stream.handle, settings), kOk);
+#ifdef ZEL_ORACLES
+        const bool full = name[0] == 'f';
+        const auto [added, removed] = changes(photo, stream.content());
+        std::set<std::string> expected = {
+            "[IFD0] Software: a program",
+            "[IFD0] Model: another model",
+            "[GPS] GPSLatitudeRef: S",
+            "[GPS] GPSLatitude: 47.5",
+            "[GPS] GPSLongitudeRef: W",
+            "[GPS] GPSLongitude: 9.25",
+            "[ExifIFD] ExposureCompensation: -0.5",
+            "[ExifIFD] UserComment: a comment",
+            "[ExifIFD] ExposureMode: 1",
+            "[ExifIFD] ISO: 100 200 400",
+            "[InteropIFD] InteropIndex: R03",
+        };
+        if (!full) expected.insert({"[GPS] GPSVersionID: 2 2 0 0", "[InteropIFD] InteropVersion: 0100"});
+        EXPECT_EQ(added, expected) << name;
+        EXPECT_EQ(removed.size(), full ? 8u : 2u) << name;
+#endif
+        EXPECT_EQ(thumbnailOf(stream.content()), thumbnailOf(photo)) << name;
+
+        // Setting all of it again finds its own places.
+        const std::string once = stream.content();
+        ASSERT_EQ(set(stream.handle, settings), kOk);
+        EXPECT_EQ(stream.content(), once) << name;
+    }
+}
+
+TEST(Editing, ExchangesThumbnails) {
+    const std::string small = fixtureText("exif_thumbnail.jpg"), large = fixtureText("420_100x100.jpg");
+    ASSERT_GT(large.size(), small.size());
+    for (const char* name :
+         {"full_big_endian.jpg", "full_little_endian.jpg", "exif_without_thumbnail.jpg", "420.jpg"}) {
+        const std::string photo = fixtureText(name);
+        const TestStream stream(photo);
+        size_t largest = 0;
+        for (const std::string& thumbnail : {large, small, large, small}) {
+            ASSERT_EQ(set(stream.handle, {{EXIF_FIELD_THUMB_DATA, thumbnail}}), kOk) << name;
+            const std::string now = stream.content();
+            EXPECT_EQ(thumbnailOf(now), thumbnail) << name;
+            if (largest == 0) largest = now.size();
+            EXPECT_EQ(now.size(), largest) << name;
+        }
+#ifdef ZEL_ORACLES
+        for (const std::string& tag : changes(photo, stream.content()).second)
+            EXPECT_TRUE(tag.starts_with("[IFD1] Thumbnail")) << name << tag;
+#endif
+        ASSERT_EQ(set(stream.handle, {{EXIF_FIELD_THUMB_DATA, ""}}), kOk) << name;
+        EXPECT_EQ(thumbnailOf(stream.content()), "none") << name;
+        EXPECT_EQ(stream.content().find(small.substr(small.size() - 300, 200)), std::string::npos)
+            << "cleared, not only unlinked";
+#ifdef ZEL_ORACLES
+        for (const std::string& tag : changes(photo, stream.content()).second)
+            EXPECT_TRUE(tag.starts_with("[IFD1]")) << name << tag;
+#endif
+    }
+}
+
+// What a pointer reaches stays at its place, so only its own entry changes when a value is shared.
+TEST(Editing, LeavesSharedValuesAlone) {
+    const std::string ratio = std::string("\x48\0\0\0\1\0\0\0", 8);
+    const std::string tiff = std::string("II*\0\x8\0\0\0\2\0", 10) + std::string("\x1A\1\5\0\1\0\0\0\x26\0\0\0", 12) +
+                             std::string("\x1B\1\5\0\1\0\0\0\x26\0\0\0", 12) + std::string(4, '\0') + ratio;
+    const std::string photo = fixtureText("420_1x1.jpg");
+    std::string exif = std::string("\xFF\xE1\0\0Exif\0\0", 10) + tiff;
+    storeBig16(&exif[2], static_cast<uint16_t>(exif.size() - 2));
+    const TestStream stream(photo.substr(0, 2) + exif + photo.substr(2));
+    ASSERT_EQ(set(stream.handle, {{0x011A, words({300, 1})}}), kOk);
+    MeExifInfo* info = nullptr;
+    ASSERT_EQ(MeGetExifInfo(stream.handle, &info, 1), kOk);
+    uint32_t numbers[2];
+    int32_t size = 8;
+    EXPECT_EQ(MeGetExifFieldData(info, 0x011A, numbers, &size), kOk);
+    EXPECT_EQ(numbers[0], 300u);
+    EXPECT_EQ(MeGetExifFieldData(info, 0x011B, numbers, &size), kOk);
+    EXPECT_EQ(numbers[0], 72u);
+    MeFreeExifInfo(info);
+}
+
+TEST(ThumbnailInABlock, IsReplaced) {
+    const std::string photo = fixtureText("exif_xmp_icc.jpg"), old = fixtureText("exif_thumbnail.jpg");
+    for (const size_t length : {old.size() - 1000, old.size() + 1000, size_t{65200}}) {
+        const TestStream stream(photo);
+        uint8_t* block = nullptr;
+        int32_t size = 0;
+        ASSERT_EQ(MeGetExifData(stream.handle, &block, &size), kOk);
+        const std::string before(reinterpret_cast<char*>(block), static_cast<size_t>(size));
+        const std::string fresh(length, 'n');
+        const uint32_t result = MeReplaceThumbnailInExif(&block, &size, reinterpret_cast<const uint8_t*>(fresh.data()),
+                                                         static_cast<int32_t>(length));
+        const std::string after(reinterpret_cast<char*>(block), static_cast<size_t>(size));
+        MeFreeExifData(block);
+        if (length == 65200) {
+            EXPECT_EQ(result, kBadArgument);
+            EXPECT_EQ(after, before);
+            continue;
+        }
+        ASSERT_EQ(result, kOk);
+        EXPECT_EQ(thumbnailOf("\xFF\xD8" + after + "\xFF\xD9"), fresh);
+        const size_t start = before.find(old), end = start + old.size();
+        EXPECT_EQ(loadBig16(&after[2]), start + length - 2) << "the segment ends with its thumbnail";
+        EXPECT_EQ(after.substr(start + length), before.substr(end)) << "other segments stay";
+    }
+}
+
+TEST(NewFile, TakesAllSegmentsAlong) {
+    const std::string photo = fixtureText("full_little_endian.jpg");
+    const TestStream input(photo), output;
+    MeExifInfo* info = nullptr;
+    ASSERT_EQ(MeGetExifInfo(input.handle, &info, 1), kOk);
+    const std::string thumbnail = thumbnailOf(photo);
+    EXPECT_EQ(MeSetExifInfo(output.handle, input.handle, info, reinterpret_cast<const uint8_t*>(thumbnail.data()),
+                            static_cast<int32_t>(thumbnail.size())),
+              kOk);
+    EXPECT_EQ(output.content(), photo);
+    MeFreeExifInfo(info);
+}
+
+}  // namespace
