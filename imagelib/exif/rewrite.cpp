@@ -99,8 +99,7 @@ uint32_t fillBehind(const SegmentWalker& file, uint32_t at, uint32_t end) {
 
 // Lengthens the EXIF segment, where fill is quiet; what is more than it can hold goes behind all segments.
 Result appendFill(Buffer& block, uint32_t fill) {
-    const SegmentWalker start{ByteSpan(block)};
-    SegmentWalker walker = start;
+    SegmentWalker walker{ByteSpan(block)};
     Segment exif;
     if (findExif(walker, exif) == kOk) {
         const uint32_t inside = std::min(fill, 0xFFFF + 2 - exif.size());
@@ -201,6 +200,8 @@ Result planSegments(SegmentWalker& file, ByteSpan block, Fill fill, Splice& spli
             hasExif = true;
         }
         if (old) exchange.gone.push_back(segment);
+        // Who brings a new index knows what stands behind it.
+        if (old && isPictureIndex(file, segment)) header.pictureIndex = header.end;
     }
     return plan(file, header, std::move(exchange), fill, splice);
 }

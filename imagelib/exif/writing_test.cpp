@@ -12,6 +12,7 @@
 #include "imagelib/exif/exif.h"
 #include "imagelib/exif/segments.h"
 #include "platform/bytes.h"
+#include "platform/stream.h"
 #include "testing/exiftool.h"
 #include "testing/fixture.h"
 #include "testing/folder.h"
@@ -247,6 +248,7 @@ TEST(Block, ReplacesOnlyWhatItBrings) {
         {"a profile", exif + xmp + icc + comment, newIcc, exif + newIcc + xmp + comment},
         {"nothing moves behind the index of pictures", exif + index + icc, newIcc,
          exif + newIcc + index + fill(icc.size())},
+        {"an index comes with all that follows", exif + index + icc, fresh + index + icc, fresh + index + icc},
         {"EXIF behind the index moves in front of it", index + exif + xmp, fresh,
          fresh + index + fill(exif.size()) + xmp},
     };
@@ -254,7 +256,7 @@ TEST(Block, ReplacesOnlyWhatItBrings) {
         const TestStream stream(start + c.file + kPicture);
         EXPECT_EQ(add(stream.handle, c.block), kOk) << c.why;
         std::string expected = c.expected;
-        if (c.why[0] == 'a' && c.file.find("gone") != std::string::npos) {
+        if (c.file.find("gone") != std::string::npos) {
             const size_t room = own("gone").size();
             expected = segment(0xE1, fresh.substr(4) + fill(room)) + c.expected.substr(fresh.size());
         }
@@ -333,6 +335,69 @@ TEST(Failure, LeavesThePhotoAsItWas) {
         EXPECT_NE(way.change(reading.handle, 274, kSix), kOk) << way.name;
         EXPECT_EQ(readFile(path), photo) << way.name;
     }
+}
+
+// Fails once, in the middle of a write.
+class FlakyStream final : public MStreamRecord {
+public:
+    FlakyStream(std::string content, int failingWrite) : m_content(std::move(content)), m_writesLeft(failingWrite) {
+        update();
+    }
+    uint32_t write(const uint8_t* from, uint32_t bytes) override {
+        if (m_writesLeft-- == 0) bytes /= 2;
+        if (m_content.size() < m_position + bytes) m_content.resize(m_position + bytes);
+        std::memcpy(&m_content[m_position], from, bytes);
+        m_position += bytes;
+        update();
+        return bytes;
+    }
+    uint32_t size() override { return static_cast<uint32_t>(m_content.size()); }
+    bool setSize(uint32_t bytes) override {
+        m_content.resize(bytes);
+        update();
+        return true;
+    }
+    bool flush() override { return true; }
+    const std::string& content() const { return m_content; }
+
+private:
+    uint32_t readBeyondWindow(uint8_t* to, uint32_t bytes) override {
+        const uint32_t left = size() - std::min(m_position, size());
+        std::memcpy(to, m_content.data() + size() - left, std::min(bytes, left));
+        m_position += std::min(bytes, left);
+        return std::min(bytes, left);
+    }
+    void moveWindow() override {}
+    void update() {
+        m_window = reinterpret_cast<uint8_t*>(m_content.data());
+        m_windowBytes = size();
+    }
+
+    std::string m_content;
+    int m_writesLeft;
+};
+
+TEST(Failure, InTheMiddlePutsEverythingBack) {
+    std::string photo = fixtureText("full_big_endian.jpg");
+    // Several buffers' worth has to move.
+    for (uint32_t i = 0; photo.size() < 1700000; ++i) photo += static_cast<char>(i * i >> 7);
+    for (const size_t length : {300u, 60000u}) {
+        const std::string text(length, 't');
+        int failures = 0;
+        for (;; ++failures) {
+            FlakyStream stream(photo, failures);
+            if (changeByBlock(&stream, 0x0131, text) == kOk) {
+                EXPECT_EQ(field(stream.content(), 0x0131), text + '\0');
+                EXPECT_EQ(fromFirstTable(stream.content()), fromFirstTable(photo));
+                break;
+            }
+            ASSERT_EQ(stream.content() == photo, true) << "write " << failures;
+        }
+        EXPECT_GE(failures, 6);
+    }
+    FlakyStream stream(photo, 0);
+    EXPECT_NE(changeByBlock(&stream, 0x0132, "2014:07:21 18:05:09" + std::string(1, '\0')), kOk);
+    EXPECT_EQ(stream.content() == photo, true);
 }
 
 // A file without a name can't be replaced, so it is changed in place.
