@@ -4,25 +4,91 @@
 
 #include "imagelib/postprocess/portable/vector.h"
 
+#ifdef __x86_64__
+#include <immintrin.h>
+#endif
+
 namespace effects {
+
+namespace {
 
 // With a weight below one half, the difference times the weight is a product of two signed 16-bit numbers, and its high
 // half is the answer: that is what vector units do best. Above, the weight is taken less one, and the difference added.
+struct Weight {
+    explicit Weight(int32_t opacity)
+        : factor(static_cast<int16_t>(648 * opacity)), whole(static_cast<int16_t>(factor < 0 ? -1 : 0)) {}
+    int16_t factor, whole;
+
+    int16_t of(int16_t difference) const {
+        return static_cast<int16_t>(((difference * factor) >> 16) + (difference & whole));
+    }
+};
+
+#ifdef __x86_64__
+#define AVX2 __attribute__((target("avx2")))
+
+AVX2 inline __m256i load(const uint8_t* from) { return _mm256_loadu_si256(reinterpret_cast<const __m256i*>(from)); }
+
+// With k = 255 - mask, the difference times k needs 17 bits. Its parts for k / 2 and k % 2 need 16, and one instruction
+// multiplies and adds such pairs.
+AVX2 inline __m256i blendedWords(__m256i samples, __m256i partners, __m256i k, __m256i weights) {
+    const __m256i difference = _mm256_sub_epi16(partners, samples);
+    const __m256i most = _mm256_mullo_epi16(difference, _mm256_srli_epi16(k, 1));
+    const __m256i rest = _mm256_mullo_epi16(difference, _mm256_and_si256(k, _mm256_set1_epi16(1)));
+    const __m256i low = _mm256_madd_epi16(_mm256_unpacklo_epi16(most, rest), weights);
+    const __m256i high = _mm256_madd_epi16(_mm256_unpackhi_epi16(most, rest), weights);
+    return _mm256_add_epi16(samples, _mm256_packs_epi32(_mm256_srai_epi32(low, 21), _mm256_srai_epi32(high, 21)));
+}
+
+// Answers how many bytes are done.
+AVX2 size_t blendWithMask(uint8_t* row, const uint8_t* partner, const uint8_t* mask, size_t bytes, int32_t opacity) {
+    const __m256i weights = _mm256_set1_epi32(2 * 81 * opacity | (81 * opacity) << 16), zero = _mm256_setzero_si256();
+    size_t i = 0;
+    for (; i + 32 <= bytes; i += 32) {
+        const __m256i samples = load(row + i), partners = load(partner + i);
+        const __m256i k = _mm256_xor_si256(load(mask + i), _mm256_set1_epi8(-1));
+        const __m256i low = blendedWords(_mm256_unpacklo_epi8(samples, zero), _mm256_unpacklo_epi8(partners, zero),
+                                         _mm256_unpacklo_epi8(k, zero), weights);
+        const __m256i high = blendedWords(_mm256_unpackhi_epi8(samples, zero), _mm256_unpackhi_epi8(partners, zero),
+                                          _mm256_unpackhi_epi8(k, zero), weights);
+        _mm256_storeu_si256(reinterpret_cast<__m256i*>(row + i), _mm256_packus_epi16(low, high));
+    }
+    return i;
+}
+#endif
+
+}  // namespace
+
 ZEL_WIDE void blendRow(uint8_t* row, const uint8_t* partner, size_t bytes, int32_t opacity) {
-    const int32_t weight = 648 * opacity;
-    const auto factor = static_cast<int16_t>(weight < 0x8000 ? weight : weight - 0x10000);
-    const auto whole = static_cast<int16_t>(weight < 0x8000 ? 0 : -1);
-    for (size_t i = 0; i < bytes; ++i) {
-        const auto difference = static_cast<int16_t>(partner[i] - row[i]);
-        const auto part = static_cast<int16_t>((difference * factor) >> 16);
-        row[i] = static_cast<uint8_t>(row[i] + part + (difference & whole));
+    const Weight weight(opacity);
+    for (size_t i = 0; i < bytes; ++i)
+        row[i] = static_cast<uint8_t>(row[i] + weight.of(static_cast<int16_t>(partner[i] - row[i])));
+}
+
+void blendRow(uint8_t* row, const uint8_t* partner, const uint8_t* mask, size_t bytes, int32_t opacity) {
+    size_t i = 0;
+#ifdef __x86_64__
+    static const bool hasAvx2 = __builtin_cpu_supports("avx2");
+    if (hasAvx2) i = blendWithMask(row, partner, mask, bytes, opacity);
+#endif
+    for (; i < bytes; ++i) row[i] = static_cast<uint8_t>(blended(row[i], partner[i], opacity, mask[i]));
+}
+
+ZEL_WIDE void splitFields(uint8_t* to, const uint8_t* pixels, size_t count) {
+    for (size_t i = 0; i < count; ++i) {
+        uint16_t word;
+        std::memcpy(&word, pixels + 2 * i, 2);
+        to[i] = static_cast<uint8_t>(word >> 11);
+        to[i + count] = word >> 5 & 63;
+        to[i + 2 * count] = word & 31;
     }
 }
 
-ZEL_WIDE void blendRow(uint8_t* row, const uint8_t* partner, const uint8_t* mask, size_t bytes, int32_t opacity) {
-    const int32_t weight = 81 * opacity;
-    for (size_t i = 0; i < bytes; ++i)
-        row[i] = static_cast<uint8_t>(row[i] + (((partner[i] - row[i]) * (weight * (255 - mask[i]))) >> 21));
+ZEL_WIDE void joinFields(uint8_t* pixels, const uint8_t* from, size_t count) {
+    for (size_t i = 0; i < count; ++i) {
+        const auto word = static_cast<uint16_t>(from[i] << 11 | from[i + count] << 5 | from[i + 2 * count]);
+        std::memcpy(pixels + 2 * i, &word, 2);
+    }
 }
 
 ZEL_WIDE void copyColors(uint8_t* to, const uint8_t* colorsFrom, const uint8_t* othersFrom, size_t pixels,
@@ -33,6 +99,23 @@ ZEL_WIDE void copyColors(uint8_t* to, const uint8_t* colorsFrom, const uint8_t* 
         std::memcpy(&other, othersFrom + 4 * i, 4);
         color = (color & colors) | (other & ~colors);
         std::memcpy(to + 4 * i, &color, 4);
+    }
+}
+
+// Vector code has to know how often and how far, so the common cases stand on their own.
+ZEL_WIDE void spread(uint8_t* to, const uint8_t* from, size_t step, size_t count, int32_t times) {
+    if (step == 1 && times == 3) {
+        for (size_t i = 0; i < count; ++i) to[3 * i] = to[3 * i + 1] = to[3 * i + 2] = from[i];
+    } else if (step == 1 && times == 4) {
+        for (size_t i = 0; i < count; ++i) {
+            const uint32_t four = from[i] * 0x01010101u;
+            std::memcpy(to + 4 * i, &four, 4);
+        }
+    } else if (step == 2 && times == 2) {
+        for (size_t i = 0; i < count; ++i) to[2 * i] = to[2 * i + 1] = from[2 * i];
+    } else {
+        for (size_t i = 0; i < count; ++i)
+            for (int32_t k = 0; k < times; ++k) *to++ = from[i * step];
     }
 }
 

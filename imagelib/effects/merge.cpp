@@ -68,82 +68,112 @@ Result mergeSlowly(Stage& stage, const Band& band) {
     });
 }
 
-// Pixels whose partners and mask bytes are prepared at a time.
-constexpr int32_t kPiece = 256;
-
-// The colour's bytes, as often as a piece needs them.
-void repeatColor(const PixelLayout& layout, int plane, const Pixel& color, uint8_t* bytes, int32_t cellBytes) {
-    uint8_t cell[4] = {};
-    if (isRgb(layout))
-        for (int k = 0; k < 3; ++k) cell[layout.componentShift[k] / 8] = static_cast<uint8_t>(color.c[k]);
-    else
-        cell[0] = static_cast<uint8_t>(color.c[plane]);
-    if (plane && cellBytes == 2) cell[1] = static_cast<uint8_t>(color.c[1]);
-    for (int32_t i = 0; i < kPiece; ++i) std::memcpy(bytes + i * cellBytes, cell, static_cast<size_t>(cellBytes));
+bool is565(const PixelLayout& layout) {
+    return isRgb(layout) && layout.sampleBytes[0] == 2 && layout.componentSize[0] == 5 && layout.componentSize[1] == 6;
 }
 
-// Mask bytes lie `step` apart, and each serves for a whole cell.
-template <int Bytes>
-void spreadMask(uint8_t* to, const uint8_t* mask, int32_t step, int32_t count) {
-    for (int32_t i = 0; i < count; ++i)
-        for (int b = 0; b < Bytes; ++b) to[i * Bytes + b] = mask[static_cast<ptrdiff_t>(i) * step];
-}
+bool isBlendedInRows(const PixelLayout& layout) { return hasByteSamples(layout) || is565(layout); }
 
-void spreadMask(uint8_t* to, const uint8_t* mask, int32_t step, int32_t count, int32_t bytes) {
-    if (bytes == 1) spreadMask<1>(to, mask, step, count);
-    if (bytes == 2) spreadMask<2>(to, mask, step, count);
-    if (bytes == 3) spreadMask<3>(to, mask, step, count);
-    if (bytes == 4) spreadMask<4>(to, mask, step, count);
-}
+// Blends the cells of one plane. All bytes of a row are blended alike, whatever they mean; where partner or mask don't
+// have a byte for each, they are brought into that form piece by piece.
+class PlaneBlend {
+public:
+    PlaneBlend(const PixelLayout& layout, int plane, const MergeState& state, const Band& band)
+        : m_cell(cellOf(layout, plane)),
+          m_opacity(state.opacity),
+          m_colorBits(layout.componentMask[0] | layout.componentMask[1] | layout.componentMask[2]),
+          m_hasFields(is565(layout)),
+          m_hasSpareByte(layout.sampleBytes[0] == 4),
+          m_spreadsMask(m_cell.across > 1 || m_cell.bytes > 1) {
+        const bool inPieces = !band.picture || m_hasFields || m_hasSpareByte || (band.mask && m_spreadsMask);
+        most = inPieces ? kPiece : INT32_MAX;
+        if (!band.picture) repeatColor(layout, plane, state.color);
+    }
+
+    int32_t most;  // cells at a time
+
+    // A null partner is the colour. The mask begins with the first cell's pixel.
+    void blend(uint8_t* to, const uint8_t* partner, const uint8_t* mask, size_t count) {
+        if (!partner) partner = m_color;
+        if (m_hasFields) return blendFields(to, partner, mask, count);
+        if (m_hasSpareByte) {
+            copyColors(m_partners, partner, to, count, m_colorBits);
+            partner = m_partners;
+        }
+        if (mask && m_spreadsMask) {
+            spread(m_masks, mask, static_cast<size_t>(m_cell.across), count, m_cell.bytes);
+            mask = m_masks;
+        }
+        blendBytes(to, partner, mask, count * static_cast<size_t>(m_cell.bytes));
+    }
+
+private:
+    static constexpr int32_t kPiece = 256;
+
+    void blendBytes(uint8_t* to, const uint8_t* partner, const uint8_t* mask, size_t bytes) const {
+        if (mask)
+            blendRow(to, partner, mask, bytes, m_opacity);
+        else
+            blendRow(to, partner, bytes, m_opacity);
+    }
+    void blendFields(uint8_t* to, const uint8_t* partner, const uint8_t* mask, size_t count) {
+        alignas(32) uint8_t fields[3 * kPiece];
+        splitFields(fields, to, count);
+        splitFields(m_partners, partner, count);
+        for (size_t i = 0; mask && i < 3; ++i) std::memcpy(m_masks + i * count, mask, count);
+        blendBytes(fields, m_partners, mask ? m_masks : nullptr, 3 * count);
+        joinFields(to, fields, count);
+    }
+    void repeatColor(const PixelLayout& layout, int plane, const Pixel& color) {
+        auto cell = static_cast<uint32_t>(color.c[plane]);
+        if (isRgb(layout)) cell = PackedPixels<4>(layout).pack(color, 0);
+        if (plane && isSemiPlanar(layout)) cell |= static_cast<uint32_t>(color.c[1]) << 8;
+        for (int32_t i = 0; i < kPiece; ++i)
+            std::memcpy(m_color + i * m_cell.bytes, &cell, static_cast<size_t>(m_cell.bytes));
+    }
+
+    const Cell m_cell;
+    const int32_t m_opacity;
+    const uint32_t m_colorBits;
+    const bool m_hasFields, m_hasSpareByte, m_spreadsMask;
+    alignas(32) uint8_t m_color[4 * kPiece];
+    alignas(32) uint8_t m_partners[4 * kPiece];
+    alignas(32) uint8_t m_masks[4 * kPiece];
+};
 
 }  // namespace
 
-// Every plane is rows of bytes that are blended alike. A cell of chroma goes by the last of its pixels in the area.
+// A cell of chroma goes by the last of its pixels in the area.
 Result MergeProcessOptimized(Stage& stage, const Band& band) {
-    if (!hasByteSamples(stage.layout) || isPackedYuv(stage.layout)) return kUnsupported;
-    const auto& state = static_cast<const MergeState&>(*stage.state);
+    if (!isBlendedInRows(stage.layout) || isPackedYuv(stage.layout)) return kUnsupported;
+    // A colour has more than the 5 or 6 bits of a field.
+    if (is565(stage.layout) && !band.picture) return kUnsupported;
     const Rect& area = band.area;
-    const bool hasSpareByte = stage.layout.sampleBytes[0] == 4;
-    const uint32_t colorBits =
-        stage.layout.componentMask[0] | stage.layout.componentMask[1] | stage.layout.componentMask[2];
-    uint8_t color[kPiece * 4], partners[kPiece * 4], weights[kPiece * 4];
-
     for (int p = 0; p < stage.layout.planeCount; ++p) {
         const Cell cell = cellOf(stage.layout, p);
         if (!cell.bytes) continue;
-        if (!band.picture) repeatColor(stage.layout, p, state.color, color, cell.bytes);
+        const auto cellBytes = static_cast<size_t>(cell.bytes);
+        PlaneBlend plane(stage.layout, p, static_cast<const MergeState&>(*stage.state), band);
         const int32_t endColumn = cell.endColumn(area.right);
         const int32_t wholeCells = area.right / cell.across;
         for (int32_t row = cell.firstRow(area.top); row < cell.endRow(area.bottom); ++row) {
             const int32_t y = std::min((row + 1) * cell.down, area.bottom) - 1;
-            uint8_t* const to = band.to[p][row];
-            const uint8_t* const from = band.from[p][row];
-            const uint8_t* const picture =
-                band.picture ? band.picture->rows[p][(y - band.picture->y) / cell.down] : nullptr;
-            const uint8_t* const mask = band.mask ? band.mask->rows[0][y - band.mask->y] : nullptr;
-            const bool inPieces = !picture || mask || hasSpareByte;
-            for (int32_t column = cell.firstColumn(area.left); column < endColumn;) {
+            const Placed* const picture = band.picture;
+            const uint8_t* const partners = picture ? picture->rows[p][(y - picture->y) / cell.down] : nullptr;
+            const uint8_t* const masks = band.mask ? band.mask->rows[0][y - band.mask->y] : nullptr;
+            for (int32_t column = cell.firstColumn(area.left), end; column < endColumn; column = end) {
                 // The last cell may end outside the area, and then goes by another pixel than those before it.
-                int32_t end = column < wholeCells ? wholeCells : endColumn;
-                if (inPieces) end = std::min(end, column + kPiece);
+                end = column < wholeCells ? wholeCells : endColumn;
+                if (end - column > plane.most) end = column + plane.most;
                 const int32_t x = std::min((column + 1) * cell.across, area.right) - 1;
-                const size_t bytes = static_cast<size_t>(end - column) * static_cast<size_t>(cell.bytes);
-                const size_t at = static_cast<size_t>(column) * static_cast<size_t>(cell.bytes);
-                const uint8_t* partner = picture ? picture + static_cast<size_t>((x - band.picture->x) / cell.across) *
-                                                                 static_cast<size_t>(cell.bytes)
-                                                 : color;
-                if (hasSpareByte) {
-                    copyColors(partners, partner, from + at, static_cast<size_t>(end - column), colorBits);
-                    partner = partners;
-                }
-                if (to != from) std::memmove(to + at, from + at, bytes);
-                if (mask) {
-                    spreadMask(weights, mask + (x - band.mask->x), cell.across, end - column, cell.bytes);
-                    blendRow(to + at, partner, weights, bytes, state.opacity);
-                } else {
-                    blendRow(to + at, partner, bytes, state.opacity);
-                }
-                column = end;
+                const auto count = static_cast<size_t>(end - column);
+                const size_t at = static_cast<size_t>(column) * cellBytes;
+                uint8_t* const to = band.to[p][row] + at;
+                const uint8_t* const from = band.from[p][row] + at;
+                if (to != from) std::memmove(to, from, count * cellBytes);
+                plane.blend(
+                    to, partners ? partners + static_cast<size_t>((x - picture->x) / cell.across) * cellBytes : nullptr,
+                    masks ? masks + (x - band.mask->x) : nullptr, count);
             }
         }
     }
@@ -151,7 +181,7 @@ Result MergeProcessOptimized(Stage& stage, const Band& band) {
 }
 
 std::span<const Effect> mergeEffects() {
-    static constexpr FastKernel kFast[] = {{hasByteSamples, MergeProcessOptimized}};
+    static constexpr FastKernel kFast[] = {{isBlendedInRows, MergeProcessOptimized}};
     static constexpr Effect kEffects[] = {
         {.id = kEffectMergePicture,
          .recordSize = sizeof(MIPMergeParam),
