@@ -158,7 +158,7 @@ Result Run::runWindow(const Rect& area, const Surface& to, const Surface& from, 
         if (const Result result = openStore(area)) return result;
 
     // What a band gives begins at its first pixel, whatever rows of the picture they are.
-    to.moved(stage.layout, output.left, output.top, area.left, area.top)
+    to.moved(stage.layout, area.left, area.top, output.left, output.top)
         .getRows(stage.layout, stage.image.height, band.to);
     const int64_t strip = std::max(kStripHeight, int64_t{window.above} + window.below);
     while (band.area.top < output.bottom) {

@@ -17,7 +17,8 @@ Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to
     for (uint32_t i = 0; i < last; ++i) {
         height = std::min<int64_t>(height + context.run(i).window.below, context.image.height);
         const uint64_t bytes = pitch * static_cast<uint64_t>(height);
-        if (bytes > SIZE_MAX / 2 || !strips[i].reserve(static_cast<size_t>(bytes))) return kNoMemory;
+        if (pitch > INT32_MAX || bytes > SIZE_MAX / 2 || !strips[i].reserve(static_cast<size_t>(bytes)))
+            return kNoMemory;
     }
 
     *given = {};
@@ -32,7 +33,7 @@ Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to
                 target = Surface(layout, strip, band.left, band.top);
             } else {
                 const int32_t written = given->bottom - given->top;
-                target = to.moved(layout, band.left, band.top, area.left, area.top + written);
+                target = to.moved(layout, area.left, area.top + written, band.left, band.top);
             }
             Rect output;
             if (const Result result =
@@ -44,7 +45,7 @@ Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to
                 given->bottom = output.bottom;
             } else {
                 // It lies at the band's corner, whatever rows it has.
-                source = target.moved(layout, output.left, output.top, band.left, band.top);
+                source = target.moved(layout, band.left, band.top, output.left, output.top);
                 band = output;
             }
         }

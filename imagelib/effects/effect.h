@@ -109,7 +109,7 @@ struct Effect {
     // May limit the values in the caller's record. Answers 2 or 4.
     Result (*setUp)(Stage&, void* record) = nullptr;
     Window (*window)(const Stage&) = nullptr;  // null: reads only the pixel itself
-    std::span<const FastKernel> fast = {};     // the first that takes the layout is asked
+    std::span<const FastKernel> fast = {};     // asked in turn, if they take the layout
     Kernel slow = nullptr;                     // null: look-ups, or nothing
 
     bool isMerge = false;  // runs where source, picture and mask overlap

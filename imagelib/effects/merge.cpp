@@ -157,7 +157,7 @@ Result MergeProcessOptimized(Stage& stage, const Band& band) {
         const int32_t endColumn = cell.endColumn(area.right);
         const int32_t wholeCells = area.right / cell.across;
         for (int32_t row = cell.firstRow(area.top); row < cell.endRow(area.bottom); ++row) {
-            const int32_t y = std::min((row + 1) * cell.down, area.bottom) - 1;
+            const int32_t y = cell.lastY(row, area.bottom);
             const Placed* const picture = band.picture;
             const uint8_t* const partners = picture ? picture->rows[p][(y - picture->y) / cell.down] : nullptr;
             const uint8_t* const masks = band.mask ? band.mask->rows[0][y - band.mask->y] : nullptr;
@@ -165,7 +165,7 @@ Result MergeProcessOptimized(Stage& stage, const Band& band) {
                 // The last cell may end outside the area, and then goes by another pixel than those before it.
                 end = column < wholeCells ? wholeCells : endColumn;
                 if (end - column > plane.most) end = column + plane.most;
-                const int32_t x = std::min((column + 1) * cell.across, area.right) - 1;
+                const int32_t x = cell.lastX(column, area.right);
                 const auto count = static_cast<size_t>(end - column);
                 const size_t at = static_cast<size_t>(column) * cellBytes;
                 uint8_t* const to = band.to[p][row] + at;

@@ -153,9 +153,8 @@ template <class Visit>
 void forEachCell(const Cell& cell, const Rect& area, const Visit& visit) {
     for (int32_t row = cell.firstRow(area.top); row < cell.endRow(area.bottom); ++row)
         for (int32_t column = cell.firstColumn(area.left); column < cell.endColumn(area.right); ++column) {
-            const int32_t x = column * cell.across, y = row * cell.down;
-            visit(Rect{std::max(x, area.left), std::max(y, area.top), std::min(x + cell.across, area.right),
-                       std::min(y + cell.down, area.bottom)},
+            visit(Rect{std::max(column * cell.across, area.left), std::max(row * cell.down, area.top),
+                       cell.lastX(column, area.right) + 1, cell.lastY(row, area.bottom) + 1},
                   row, static_cast<size_t>(column) * static_cast<size_t>(cell.bytes));
         }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "imagelib/codec/colorid.h"
@@ -35,12 +36,20 @@ bool haveSameSamples(const PixelLayout& a, const PixelLayout& b);
 
 // The smallest piece of a plane that stands for whole pixels: so many of them, in so many bytes.
 struct Cell {
-    int32_t across, down, bytes;
+    int32_t across = 1, down = 1, bytes = 0;
 
     int32_t firstRow(int32_t y) const { return y / down; }
-    int32_t endRow(int32_t bottom) const { return (bottom + down - 1) / down; }
+    int32_t endRow(int32_t bottom) const { return bottom / down + (bottom % down != 0); }
     int32_t firstColumn(int32_t x) const { return x / across; }
-    int32_t endColumn(int32_t right) const { return (right + across - 1) / across; }
+    int32_t endColumn(int32_t right) const { return right / across + (right % across != 0); }
+    // The last pixel of a row or column of cells that lies before the border.
+    int32_t lastY(int32_t row, int32_t bottom) const { return last(row, down, bottom); }
+    int32_t lastX(int32_t column, int32_t right) const { return last(column, across, right); }
+
+private:
+    static int32_t last(int32_t cell, int32_t size, int32_t end) {
+        return static_cast<int32_t>(std::min<int64_t>((int64_t{cell} + 1) * size, end)) - 1;
+    }
 };
 // 0 bytes where a plane has no memory of its own. The pairs of semi-planar pictures belong to plane 2, which begins
 // first; plane 1 points one byte into it.
