@@ -7,9 +7,6 @@ namespace effects {
 
 namespace {
 
-// Effects with a window are run in strips that stay in the processor's cache.
-constexpr int64_t kStripHeight = 64;
-
 uintptr_t columnsBytes(const Cell& cell, int32_t left, int32_t right) {
     return static_cast<uintptr_t>(cell.endColumn(right) - cell.firstColumn(left)) * static_cast<uintptr_t>(cell.bytes);
 }
@@ -120,7 +117,6 @@ Result Run::take(const Rect& area, const Surface& to, const Surface& from, const
     }
     m_last = area;
     m_next = given->bottom;
-    if (result) restart();
     return result;
 }
 
@@ -160,7 +156,7 @@ Result Run::runWindow(const Rect& area, const Surface& to, const Surface& from, 
     // What a band gives begins at its first pixel, whatever rows of the picture they are.
     to.moved(stage.layout, area.left, area.top, output.left, output.top)
         .getRows(stage.layout, stage.image.height, band.to);
-    const int64_t strip = std::max(kStripHeight, int64_t{window.above} + window.below);
+    const int64_t strip = std::max<int64_t>(kStripHeight, int64_t{window.above} + window.below);
     while (band.area.top < output.bottom) {
         band.area.bottom = static_cast<int32_t>(std::min<int64_t>(band.area.top + strip, output.bottom));
         dropRows(int64_t{band.area.top} - window.above);
@@ -190,7 +186,7 @@ Result Run::runWindow(const Rect& area, const Surface& to, const Surface& from, 
 // A picture has fewer rows than some windows ask for.
 Result Run::openStore(const Rect& area) {
     const int64_t around = int64_t{window.above} + window.below;
-    const int64_t height = std::min<int64_t>(stage.image.height, around + std::max(kStripHeight, around));
+    const int64_t height = std::min<int64_t>(stage.image.height, around + std::max<int64_t>(kStripHeight, around));
     uint64_t total = 0;
     uint64_t sizes[3] = {};
     for (int p = 0; p < stage.layout.planeCount; ++p) {

@@ -6,6 +6,9 @@
 // Bands: callers hand over a picture in pieces, and get the same bytes as for the whole.
 namespace effects {
 
+// Rows that are run at a time where results are read again soon: they stay in the processor's cache.
+inline constexpr int32_t kStripHeight = 64;
+
 // Bytes from a plane's first one to the sample of pixel (x, y). Chroma of odd places belongs to the cell before it.
 uintptr_t offsetOf(const PixelLayout& layout, int plane, int64_t x, int64_t y, ptrdiff_t pitch);
 

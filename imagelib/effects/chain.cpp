@@ -5,7 +5,6 @@ namespace effects {
 // What one run gives is the next band of the following one. Packed RGB only, which has one plane.
 Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to, const Surface& from,
                         const Placed* picture, const Placed* mask, Rect* given) {
-    constexpr int32_t kStripHeight = 64;
     const PixelLayout& layout = context.layout;
     const uint32_t last = context.runCount - 1;
     const uint64_t pitch = uint64_t(area.right - area.left) * static_cast<uint64_t>(layout.sampleBytes[0]);

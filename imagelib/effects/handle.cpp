@@ -169,7 +169,10 @@ Result MIPProcessIn(MIPHandle handle, const MIPPlanes* destination, const MIPPla
         const Result result = context.runCount == 1
                                   ? context.first.take(area, to, from, pictureOrNone, maskOrNone, &given)
                                   : MIPMultProcessIn(context, area, to, from, pictureOrNone, maskOrNone, &given);
-        if (result) return result;
+        if (result) {
+            MIPCalcRectReset(handle);
+            return result;
+        }
     }
     if (rect) {
         rect->left = given.left;

@@ -189,11 +189,14 @@ TEST(Merge, LandsWhereItShould) {
             EXPECT_TRUE(bitmap.isPaddingWhole());
             merge(whole).run({0, 0, width, 47});
             EXPECT_TRUE(whole == bitmap) << "the region is clipped in any case";
-            for (const int lines : {7, 1}) {
-                bands.copyFrom(before);
-                merge(bands).run({0, 0, width, 47}, lines);
-                EXPECT_TRUE(bands == bitmap) << "in bands of " << lines;
-            }
+            for (const int lines : {7, 1})
+                for (const PaddedBitmap* from : {static_cast<const PaddedBitmap*>(&bands), &before}) {
+                    bands.copyFrom(before);
+                    const Merge whole = merge(bands);
+                    Merge{bands, *from, whole.picture, whole.at, whole.mask, whole.maskAt, whole.opacity, {}}.run(
+                        {0, 0, width, 47}, lines);
+                    EXPECT_TRUE(bands == bitmap) << "in bands of " << lines;
+                }
         }
 }
 
