@@ -119,6 +119,76 @@ TEST(Mip, AnswersQuestions) {
     EXPECT_TRUE(major == 1 && minor == 0 && build == 8);
 }
 
+TEST(Mip, CreationSaysWhatIsWrong) {
+    const MBITMAP rgb = {kColorRgb24, 8, 8, {}, {}}, taller = {kColorRgb24, 8, 9, {}, {}};
+    const MBITMAP rgba = {kColorRgba32, 8, 8, {}, {}}, bgr = {kColorBgr24, 8, 8, {}, {}};
+    const MBITMAP gray = {kColorGray8, 8, 8, {}, {}}, packed = {kColorYuv422Code4, 8, 8, {}, {}};
+    const MBITMAP yuv = {kColorYuvPlanar22, 8, 8, {}, {}}, full = {kColorYuvPlanar22 | kYuvBt601Full, 8, 8, {}, {}};
+    const MBITMAP upsideDown = {kColorRgb24, 8, -8, {}, {}}, rgbx = {kColorRgbx32, 8, 8, {}, {}};
+    const struct {
+        const char* why;
+        const MBITMAP *to, *from, *picture, *mask;
+        uint32_t effect, recordSize;
+        Result expected;
+    } cases[] = {
+        {"all is well", &rgb, &rgb, &rgb, &gray, 0x1100, 8, kOk},
+        {"the YUV standard doesn't matter", &yuv, &yuv, &full, nullptr, 0x1100, 8, kOk},
+        {"nor whether the fourth byte is alpha", &rgba, &rgba, &rgbx, nullptr, 0x1100, 8, kOk},
+        {"sizes differ", &rgb, &taller, &rgb, nullptr, 0x1100, 8, kBadArgument},
+        {"colours differ", &rgb, &bgr, &rgb, nullptr, 0x1100, 8, kBadArgument},
+        {"rows upwards", &upsideDown, &upsideDown, &rgb, nullptr, 0x1100, 8, kBadArgument},
+        {"the picture has smaller pixels", &rgba, &rgba, &rgb, nullptr, 0x1100, 8, kBadArgument},
+        {"the picture has another order", &rgb, &rgb, &bgr, nullptr, 0x1100, 8, kBadArgument},
+        {"the mask is a photo", &rgb, &rgb, &rgb, &rgb, 0x1100, 8, kBadArgument},
+        {"there is nothing to merge", &rgb, &rgb, nullptr, nullptr, 0x1100, 8, kBadArgument},
+        {"an unknown effect", &rgb, &rgb, nullptr, nullptr, 0x1500, 7, kUnsupported},
+        {"a layout for one effect only", &packed, &packed, nullptr, nullptr, 0x1200, 7, kUnsupported},
+        {"a record of another size", &rgb, &rgb, &rgb, nullptr, 0x1100, 12, kBadArgument},
+    };
+    for (const auto& c : cases) {
+        MIPMergeParam param[2] = {{250, {}}, {}};
+        MIPEffect effect = {c.effect, param, c.recordSize};
+        const MIPEffectList list = {&effect, 1, 0};
+        MIPHandle handle = nullptr;
+        EXPECT_EQ(MIPCreateMerge(c.to, c.from, c.picture, c.mask, &list, &handle), c.expected) << c.why;
+        EXPECT_EQ(handle != nullptr, c.expected == kOk) << c.why;
+        EXPECT_EQ(param[0].opacity, c.expected == kOk ? 100 : 250) << "the caller sees the limited value";
+        MIPDestroy(handle);
+    }
+}
+
+// Only 3 hands a band on; any other answer is the caller's.
+TEST(Mip, KernelsAnswerTheCaller) {
+    static Result answer;
+    static bool slowRan;
+    constexpr EffectFamily kFamilies[] = {[]() -> std::span<const Effect> {
+        static constexpr FastKernel kFast[] = {
+            {isGray, [](Stage&, const Band&) { return answer; }},
+        };
+        static constexpr Effect kEffects[] = {{.id = 0x100, .fast = kFast, .slow = [](Stage&, const Band&) {
+                                                   slowRan = true;
+                                                   return kOk;
+                                               }}};
+        return kEffects;
+    }};
+    const MBITMAP gray = {kColorGray8, 4, 4, {}, {}};
+    MIPEffect effect = {0x100, nullptr, 0};
+    const MIPEffectList list = {&effect, 1, 0};
+    MIPHandle handle = nullptr;
+    ASSERT_EQ(MIPCreateIn(kFamilies, &gray, &gray, nullptr, nullptr, &list, &handle), kOk);
+    uint8_t pixels[16] = {};
+    const MIPPlanes planes = {{pixels}, {4}};
+    for (const Result result : {kOk, kBadArgument, kNoMemory, kUnsupported}) {
+        answer = result;
+        slowRan = false;
+        EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), result == kUnsupported ? kOk : result);
+        EXPECT_EQ(slowRan, result == kUnsupported);
+    }
+    MIPFreeMemory(handle);
+    EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kBadArgument);
+    MIPDestroy(handle);
+}
+
 TEST(Mip, ConvertsRectangles) {
     const MIPHandle handle = windowHandle(50, 100);
     const __tag_rect whole = {0, 0, 50, 100};
