@@ -1,8 +1,6 @@
 #include "imaging/editor/test_editor.h"
 #include "testing/public_codecs.h"
 
-#if ZEL_ORACLES
-
 namespace {
 
 // Each pixel is the mean of the pixels that it covers.
@@ -35,6 +33,51 @@ Picture repeated(const Picture& picture, int factor) {
         for (int x = 0; x < result.width; ++x) std::copy_n(picture.at(x / factor, y / factor), 3, result.at(x, y));
     return result;
 }
+
+Picture turnedRight(const Picture& picture) {
+    Picture result(picture.height, picture.width);
+    for (int y = 0; y < result.height; ++y)
+        for (int x = 0; x < result.width; ++x) std::copy_n(picture.at(y, picture.height - 1 - x), 3, result.at(x, y));
+    return result;
+}
+
+using Photos = EditorTest;
+
+}  // namespace
+
+// Upright and on their side, in full, from a level of their own, and from the smallest one.
+TEST_F(Photos, OfEveryKindCanBeRead) {
+    for (const std::string name :
+         {"420", "422", "440", "444", "gray", "420_progressive", "420_640x481", "444_17x17_progressive"}) {
+        Picture photo = readFixturePictures(name + ".ppm").at(0);
+        if (photo.channels == 1) {
+            Picture colours(photo.width, photo.height);
+            for (size_t i = 0; i < colours.samples.size(); ++i) colours.samples[i] = photo.samples[i / 3];
+            photo = colours;
+        }
+        ASSERT_EQ(attach(fixturePath(name + ".jpg")), kOk) << name;
+        MIMG_EnableCacheFile(image, 1);
+        MIMG_SetScreenPixFormat(image, kColorRgba32);
+        MIMG_SetScreenSize(image, photo.width / 4, photo.height / 4);
+        for (const bool isTurned : {false, true}) {
+            if (isTurned) {
+                ASSERT_EQ(MIMG_Rotate(image, 90), kOk);
+                photo = turnedRight(photo);
+            }
+            for (const int divisor : {1, 2, 4}) {
+                TestBitmap page(kColorRgb24, photo.width / divisor, photo.height / divisor);
+                const __tag_rect all = placeOf(page);
+                ASSERT_EQ(MIMG_GetZoomData(image, page.width, page.height, &all, &page), kOk) << name;
+                EXPECT_TRUE(areClose({shrunk(photo, page.width, page.height)}, coloursOf(page), {.psnr = 25}))
+                    << name << " / " << divisor << (isTurned ? " turned" : "");
+            }
+        }
+    }
+}
+
+#if ZEL_ORACLES
+
+namespace {
 
 // 12 megapixels, as cameras make them.
 class PhotoOnPage : public EditorTest {
