@@ -1,0 +1,112 @@
+#include <random>
+
+#include "imaging/editor/cache_file.h"
+#include "imaging/editor/data_backup.h"
+#include "imaging/editor/geometry.h"
+#include "imaging/editor/test_editor.h"
+
+// Smaller copies must never show, except in time.
+
+TEST(CacheLevels, AreTheNextOnesUpForEveryZoom) {
+    const ZMCMHandle manager = MdUtils_CreateZMCM();
+    std::unique_ptr<MCacheFile> cache;
+    ASSERT_EQ(MCacheFile_Create(nullptr, manager, 4000, 3000, &cache), kOk);
+    MCacheFile_SetFitInfo(*cache, {320, 320}, kColorRgba32);
+    const struct {
+        int32_t width, height;
+        __tag_size level;
+    } cases[] = {{330, 247, {320, 240}},  {540, 405, {500, 375}},     {560, 420, {1000, 750}},
+                 {640, 480, {1000, 750}}, {2000, 1500, {2000, 1500}}, {2201, 1651, {4000, 3000}},
+                 {10, 3000, {320, 240}}};
+    for (const auto& c : cases)
+        EXPECT_EQ(MCacheFile_GetCFCreateSteps(*cache, c.width, c.height), c.level.cx * c.level.cy / 16384.0) << c.width;
+    CacheLevelHandle level;
+    EXPECT_EQ(MCacheFile_GetCFData(*cache, 320, 240, &level), kUnsupported) << "no photo yet";
+    MdUtils_DestroyZMCM();
+}
+
+namespace {
+
+class Copies : public EditorTest {
+protected:
+    void readInSteps(__tag_size zoom, const __tag_rect& rect, TestBitmap& page) {
+        ASSERT_EQ(MIMG_GetZoomDataStart(image, zoom.cx, zoom.cy, &rect, &page, 1, 1, nullptr), kOk);
+        uint32_t result = kOk;
+        while (result == kOk) result = MIMG_GetZoomDataDoStep(image);
+        ASSERT_EQ(result, kFinished);
+    }
+};
+
+}  // namespace
+
+// A copy that is finer than the zoom serves as well, and then pixels differ a little.
+TEST_F(Copies, ShowTheSamePixelsWhileAViewMoves) {
+    for (const bool zooms : {false, true}) {
+        std::mt19937 random(8);
+        const auto below = [&](int32_t limit) { return static_cast<int32_t>(random() % static_cast<uint32_t>(limit)); };
+        attachForPage(fixturePath("420_640x481.jpg"));
+        MIMG_SetDataBackupSize(image, 150, 150);
+        __tag_size zoom = {640, 481}, view = {120, 100};
+        __tag_rect rect = {10, 10, 130, 110};
+        int fromCopy = 0;
+        for (int i = 0; i < 300; ++i) {
+            SCOPED_TRACE((zooms ? "zooming, " : "") + std::to_string(i));
+            const int change = below(8);
+            if (change == 0) {
+                ASSERT_EQ(below(2) ? MIMG_Rotate(image, 90 * (1 + below(3))) : MIMG_Flip(image, 1 + random() % 2), kOk);
+            }
+            if (change == 1) view = {20 + below(140), 20 + below(140)};
+            if (change == 0 || zooms) MIMG_GetSize(image, &zoom.cx, &zoom.cy);
+            if (zooms) zoom = {zoom.cx * (5 + i / 50) / 10, zoom.cy * (5 + i / 50) / 10};
+            rect.left = std::clamp(rect.left + below(60) - 30, 0, zoom.cx - view.cx);
+            rect.top = std::clamp(rect.top + below(60) - 30, 0, zoom.cy - view.cy);
+            rect = {rect.left, rect.top, rect.left + view.cx, rect.top + view.cy};
+            MIMGCommonRect common = {zoom.cx, zoom.cy, rect, 0, 0};
+            MIMG_GetDataBackupComRect(image, &common);
+            fromCopy += !isEmpty(common.rect);
+
+            TestBitmap page(kColorRgba32, view.cx, view.cy), plain(kColorRgba32, view.cx, view.cy);
+            readInSteps(zoom, rect, page);
+            ASSERT_EQ(MIMG_GetZoomData(image, zoom.cx, zoom.cy, &rect, &plain), kOk);
+            ASSERT_TRUE(areClose(plain, page, {.largest = zooms ? 255 : 0, .psnr = 25}));
+        }
+        EXPECT_GT(fromCopy, 50);
+    }
+}
+
+// A copy of the whole photo that belongs to a level must outlive that level.
+TEST_F(Copies, OutliveTheLevelsThatTheyCameFrom) {
+    attachForPage(fixturePath("420_640x481.jpg"));
+    TestBitmap page(kColorRgba32, 320, 240), again(kColorRgba32, 320, 240);
+    const __tag_rect all = placeOf(page);
+    ASSERT_EQ(MIMG_GetZoomData(image, 320, 240, &all, &page), kOk);
+    uint32_t needed = 1;
+    EXPECT_EQ(MIMG_FitInDataBackupIsNeedPrepare(image, &needed), kOk);
+    EXPECT_EQ(needed, 0u);
+    EXPECT_EQ(MIMG_EnableCacheFile(image, 0), kOk);
+    ASSERT_EQ(MIMG_GetZoomDataFast(image, 320, 240, &all, &again), kOk);
+    EXPECT_TRUE(areEqual(page, again));
+}
+
+TEST(DataBackups, CanWaitAsJpeg) {
+    const ZMCMHandle manager = MdUtils_CreateZMCM();
+    VMMHandle vmm = nullptr;
+    VMM_Create(nullptr, &vmm);
+    {
+        const Picture picture = smoothPicture(64, 48);
+        TestBitmap source(kColorRgb24, 64, 48), target(kColorRgb24, 64, 48);
+        for (int y = 0; y < 48; ++y) std::copy_n(picture.row(y), picture.pitch(), source.at(0, y));
+        const __tag_rect all = placeOf(source);
+        DataBackupHandle backup;
+        EXPECT_EQ(DBUtils_CreateDataBackup(vmm, manager, {64, 48}, all, kColorYuvPlanar22, &backup), kUnsupported);
+        ASSERT_EQ(DBUtils_CreateDataBackup(vmm, manager, {64, 48}, all, kColorRgb24, &backup), kOk);
+        EXPECT_EQ(DB_Convert(*backup, BackupForm::kEncoded), kNotReady);
+        ASSERT_EQ(DB_Write(*backup, {{64, 48}, all, 0}, source), kOk);
+        ASSERT_EQ(DB_Convert(*backup, BackupForm::kEncoded), kOk);
+        EXPECT_FALSE(DB_IsCanWrite(*backup));
+        ASSERT_EQ(DB_Read(*backup, {{64, 48}, all, 0}, &target, false), kOk);
+        EXPECT_TRUE(areClose(source, target, {.psnr = 30}));
+    }
+    VMM_Destroy(vmm);
+    MdUtils_DestroyZMCM();
+}
