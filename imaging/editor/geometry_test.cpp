@@ -22,13 +22,6 @@ Picture cropped(const Picture& picture, const __tag_rect& rect) {
     return result;
 }
 
-Picture turnedRight(const Picture& picture) {
-    Picture result(picture.height, picture.width);
-    for (int y = 0; y < result.height; ++y)
-        for (int x = 0; x < result.width; ++x) std::copy_n(picture.at(y, picture.height - 1 - x), 3, result.at(x, y));
-    return result;
-}
-
 Picture flipped(const Picture& picture, uint32_t flip) {
     Picture result = picture;
     for (int y = 0; y < result.height; ++y)

@@ -20,27 +20,6 @@ Picture shrunk(const Picture& picture, int width, int height) {
     return result;
 }
 
-Picture part(const Picture& picture, const __tag_rect& rect) {
-    Picture result(rect.right - rect.left, rect.bottom - rect.top);
-    for (int y = 0; y < result.height; ++y)
-        std::copy_n(picture.at(rect.left, rect.top + y), result.pitch(), result.row(y));
-    return result;
-}
-
-Picture repeated(const Picture& picture, int factor) {
-    Picture result(picture.width * factor, picture.height * factor);
-    for (int y = 0; y < result.height; ++y)
-        for (int x = 0; x < result.width; ++x) std::copy_n(picture.at(x / factor, y / factor), 3, result.at(x, y));
-    return result;
-}
-
-Picture turnedRight(const Picture& picture) {
-    Picture result(picture.height, picture.width);
-    for (int y = 0; y < result.height; ++y)
-        for (int x = 0; x < result.width; ++x) std::copy_n(picture.at(y, picture.height - 1 - x), 3, result.at(x, y));
-    return result;
-}
-
 using Photos = EditorTest;
 
 }  // namespace
@@ -78,6 +57,20 @@ TEST_F(Photos, OfEveryKindCanBeRead) {
 #if ZEL_ORACLES
 
 namespace {
+
+Picture part(const Picture& picture, const __tag_rect& rect) {
+    Picture result(rect.right - rect.left, rect.bottom - rect.top);
+    for (int y = 0; y < result.height; ++y)
+        std::copy_n(picture.at(rect.left, rect.top + y), result.pitch(), result.row(y));
+    return result;
+}
+
+Picture repeated(const Picture& picture, int factor) {
+    Picture result(picture.width * factor, picture.height * factor);
+    for (int y = 0; y < result.height; ++y)
+        for (int x = 0; x < result.width; ++x) std::copy_n(picture.at(x / factor, y / factor), 3, result.at(x, y));
+    return result;
+}
 
 // 12 megapixels, as cameras make them.
 class PhotoOnPage : public EditorTest {

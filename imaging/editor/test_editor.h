@@ -42,3 +42,10 @@ protected:
 };
 
 inline __tag_rect placeOf(const MBITMAP& bitmap) { return {0, 0, bitmap.width, bitmap.height}; }
+
+inline Picture turnedRight(const Picture& picture) {
+    Picture result(picture.height, picture.width);
+    for (int y = 0; y < result.height; ++y)
+        for (int x = 0; x < result.width; ++x) std::copy_n(picture.at(y, picture.height - 1 - x), 3, result.at(x, y));
+    return result;
+}
