@@ -1,7 +1,9 @@
+#include <bit>
 #include <cstring>
 
 #include "imaging/vector/curveedge.h"
 #include "imaging/vector/mesh.h"
+#include "imaging/vector/painters.h"
 
 namespace {
 
@@ -77,17 +79,32 @@ void GMeshAa::AddLine(int pen, _GPOINT from, _GPOINT to, int winding) {
     m_lineRows[first / 4] = line;
 }
 
+void GMeshAa::AddCurve(int pen, const _GPOINT* p, int points, int winding) {
+    // Beside the clip box a curve does what its chord does.
+    const auto place = [](int32_t sample) { return sample << kSampleBits; };
+    const auto all = [&](auto isOutside) { return std::all_of(p, p + points, isOutside); };
+    if (!m_testing && (all([&](_GPOINT q) { return q.x < place(m_clip.left); }) ||
+                       all([&](_GPOINT q) { return q.x >= place(m_clip.right); }) ||
+                       all([&](_GPOINT q) { return q.y < place(m_clip.top); }) ||
+                       all([&](_GPOINT q) { return q.y >= place(m_clip.bottom); })))
+        return AddLine(pen, p[0], p[points - 1], winding);
+    flatten(p, points, flatteningDepth(p, points), [&](_GPOINT from, _GPOINT to) { AddLine(pen, from, to, winding); });
+}
+
 void GMeshAa::step(GActivePen& pen, int row) {
     const int32_t end = 4 * (row + 1);
     for (GEdgeActive** link = &pen.lines; GEdgeActive* line = *link;) {
         int32_t rows = std::min(end - line->row, line->rowsLeft), x = line->x, error = line->error;
         line->rowsLeft -= rows;
-        for (int k = line->row & 3; rows > 0; --rows, ++k) {
+        for (int k = line->row & 3, touched = -1; rows > 0; --rows, ++k) {
             const int column = x >> 2;
-            m_cells[column].marks[k][x & 3] += line->winding;
-            m_touched[column] = 1;
-            m_firstTouched = std::min(m_firstTouched, column);
-            m_endTouched = std::max(m_endTouched, column + 1);
+            m_cells[column].marks[x & 3][k] += line->winding;
+            if (column != touched) {
+                touched = column;
+                m_touched[column / 64] |= uint64_t{1} << column % 64;
+                m_firstTouched = std::min(m_firstTouched, column / 64);
+                m_endTouched = std::max(m_endTouched, column / 64 + 1);
+            }
             x += line->step;
             error += line->remainder;
             if (error >= line->height) error -= line->height, ++x;
@@ -103,7 +120,7 @@ void GMeshAa::step(GActivePen& pen, int row) {
     }
 }
 
-void GMeshAa::readLeftSide(GActivePen& pen, int index, int row, int (&windings)[4]) {
+void GMeshAa::readLeftSide(GActivePen& pen, int index, int row, int16_t (&windings)[4]) {
     std::fill_n(windings, 4, pen.winding);
     for (const GSumPen* sum = m_sumRows[row]; sum; sum = sum->next)
         if (sum->pen == index)
@@ -112,173 +129,26 @@ void GMeshAa::readLeftSide(GActivePen& pen, int index, int row, int (&windings)[
 }
 
 int GMeshAa::nextTouched(int column) const {
-    column = std::max(column, m_firstTouched);
-    const void* found = column < m_endTouched ? std::memchr(&m_touched[column], 1, m_endTouched - column) : nullptr;
-    return found ? static_cast<int>(static_cast<const uint8_t*>(found) - m_touched.data()) : m_width;
+    uint64_t skipped = ~uint64_t{0} << column % 64;
+    for (int word = column / 64; word < m_endTouched; ++word, skipped = ~uint64_t{0})
+        if (const uint64_t bits = m_touched[word] & skipped) return 64 * word + std::countr_zero(bits);
+    return m_width;
 }
 
 void GMeshAa::clearCells() {
-    for (int column; (column = nextTouched(0)) < m_endTouched; m_firstTouched = column + 1) {
-        m_cells[column] = {};
-        m_touched[column] = 0;
-    }
-    m_firstTouched = m_width;
+    for (int word = m_firstTouched; word < m_endTouched; ++word)
+        for (uint64_t& bits = m_touched[word]; bits; bits &= bits - 1) m_cells[64 * word + std::countr_zero(bits)] = {};
+    m_firstTouched = INT32_MAX;
     m_endTouched = 0;
 }
 
-namespace {
-
-// What a painter does with one row of pixels. `Samples` is the number of samples of a pixel, each way.
-template <int Samples>
-struct RowPainter {
-    static constexpr int kAll = Samples * Samples;
-    GOffscreen& offscreen;
-    const int y;
-
-    static int share(int value, int samples) { return value * samples / kAll; }
-};
-
-// One brush.
-template <int Samples, bool EvenOdd>
-struct MonoPainter : RowPainter<Samples> {
-    GFillStyle& style;
-    const GCanvasMode mode;
-    using RowPainter<Samples>::offscreen, RowPainter<Samples>::y;
-
-    static int inside(const int* windings, int count) {
-        int sum = 0;
-        for (int i = 0; i < count; ++i) sum += EvenOdd ? windings[i] & 1 : windings[i] != 0;
-        return sum;
-    }
-    void pixel(int x, int samples) {
-        if (samples == 0) return;
-        if (mode == kCoverage) return offscreen.BlendMask(x, y, 255, this->share(256, samples) - 1);
-        _GRGBA colour = style.GetPixel(x, y);
-        colour.alpha = static_cast<uint8_t>(this->share(colour.alpha, samples));
-        if (mode == kColours)
-            offscreen.ValSet(x, y, colour);
-        else
-            offscreen.BlendMask(x, y, colour.red, colour.alpha);
-    }
-    void run(int x, int end, const int* windings) {
-        const int rows = inside(windings, Samples);
-        if (rows == Samples) return style.DrawLine(offscreen, x, y, end - 1);
-        for (; rows > 0 && x < end; ++x) pixel(x, rows * Samples);
-    }
-    void mixed(int x, const int* windings) { pixel(x, inside(windings, this->kAll)); }
-};
-
-// The winding number selects the brush, and a pixel takes the mean of all that meet in it.
-template <int Samples>
-struct MultiPainter : RowPainter<Samples> {
-    const GArray<GFillStyle*>& styles;
-    const int count;
-    const GCanvasMode mode;
-    using RowPainter<Samples>::offscreen, RowPainter<Samples>::y;
-
-    GFillStyle* styleOf(int winding) const {
-        return winding ? styles[std::min(std::abs(winding), count - 1)] : nullptr;
-    }
-    void run(int x, int end, const int* windings) {
-        if (std::all_of(windings, windings + Samples, [&](int w) { return w == windings[0]; })) {
-            if (GFillStyle* style = styleOf(windings[0])) style->DrawLine(offscreen, x, y, end - 1);
-            return;
-        }
-        int samples[Samples * Samples];
-        for (int i = 0; i < Samples * Samples; ++i) samples[i] = windings[i / Samples];
-        for (; x < end; ++x) mixed(x, samples);
-    }
-    void mixed(int x, const int* windings) {
-        if (mode == kCoverage) {
-            const auto inside = static_cast<int>(this->kAll - std::count(windings, windings + this->kAll, 0));
-            if (inside) offscreen.BlendMask(x, y, 255, this->share(256, inside) - 1);
-            return;
-        }
-        const _GRGBA colour = mean(x, windings);
-        if (mode == kColours)
-            offscreen.ValSet(x, y, colour);
-        else if (colour.alpha)
-            offscreen.BlendMask(x, y, colour.red, colour.alpha);
-    }
-    _GRGBA mean(int x, const int* windings) const {
-        if constexpr (Samples == 1) {
-            GFillStyle* style = styleOf(windings[0]);
-            return style ? style->GetPixel(x, y) : _GRGBA{};
-        }
-        uint32_t red = 0, green = 0, blue = 0, weight = 0;
-        GFillStyle* style = nullptr;
-        _GRGBA colour = {};
-        for (int i = 0; i < this->kAll; ++i) {
-            GFillStyle* next = styleOf(windings[i]);
-            if (!next) continue;
-            if (next != style) style = next, colour = style->GetPixel(x, y);
-            const uint32_t part = colour.alpha * 16u / this->kAll;
-            red += colour.red * part, green += colour.green * part, blue += colour.blue * part;
-            weight += part;
-        }
-        if (weight < 16) return {};
-        const uint64_t scale = 4194304 / weight;
-        const auto channel = [&](uint32_t sum) { return static_cast<uint8_t>(sum * scale >> 22); };
-        return {channel(red), channel(green), channel(blue), static_cast<uint8_t>(weight >> 4)};
-    }
-};
-
-// A pen's strokes.
-template <int Samples>
-struct OutlinePainter : RowPainter<Samples> {
-    const _GRGBA colour;
-    using RowPainter<Samples>::offscreen, RowPainter<Samples>::y;
-
-    static int inside(const int* windings, int count) {
-        return count - static_cast<int>(std::count(windings, windings + count, 0));
-    }
-    _GRGBA covering(int samples) const {
-        return {colour.red, colour.green, colour.blue, static_cast<uint8_t>(this->share(colour.alpha, samples))};
-    }
-    void run(int x, int end, const int* windings) {
-        offscreen.DrawLine(x, y, end - 1, covering(inside(windings, Samples) * Samples));
-    }
-    void mixed(int x, const int* windings) { offscreen.ValSet(x, y, covering(inside(windings, this->kAll))); }
-};
-
-// One colour into premultiplied pixels, without asking the brush for each.
-template <bool EvenOdd>
-struct PackedPainter : RowPainter<4> {
-    uint8_t packed[4];
-    int alpha;  // 256: opaque
-
-    PackedPainter(GOffscreen& offscreen, int y, _GRGBA c)
-        : RowPainter<4>{offscreen, y}, alpha(c.alpha + (c.alpha == 255)) {
-        const auto times = [&](uint8_t value) { return static_cast<uint8_t>(value * c.alpha >> 8); };
-        packed[0] = times(c.blue), packed[1] = times(c.green), packed[2] = times(c.red), packed[3] = c.alpha;
-    }
-    void write(uint8_t* pixel, int coverage) const {
-        const int weight = coverage * alpha >> 8;
-        if (weight == 0) return;
-        const bool covers = weight >= 240 || (pixel[0] | pixel[1] | pixel[2] | pixel[3]) == 0;
-        for (int i = 0; i < 4; ++i)
-            pixel[i] =
-                static_cast<uint8_t>((packed[i] * coverage >> 8) + (covers ? 0 : pixel[i] * (256 - weight) >> 8));
-    }
-    void run(int x, int end, const int* windings) {
-        const int coverage = 64 * MonoPainter<4, EvenOdd>::inside(windings, 4);
-        uint8_t* pixel = coverage ? offscreen.pixelAt(x, y) : nullptr;
-        for (; pixel && x < end; ++x, pixel += 4) write(pixel, coverage);
-    }
-    void mixed(int x, const int* windings) {
-        if (uint8_t* pixel = offscreen.pixelAt(x, y)) write(pixel, 16 * MonoPainter<4, EvenOdd>::inside(windings, 16));
-    }
-};
-
-}  // namespace
-
 // Adds up the marks of a row from the left. Where there are none, the painter gets the whole stretch at once.
 template <int Scale, class Painter>
-void GMeshAa::paintRow(int y, const int (&windings)[4], Painter painter) const {
+void GMeshAa::paintRow(int y, const int16_t (&windings)[4], Painter painter) const {
     constexpr int kSamples = 4 / Scale;
     const int firstRow = y % Scale * kSamples;
-    int sums[kSamples];
-    std::copy_n(windings + firstRow, kSamples, sums);
+    Column<kSamples> sums, marks;
+    std::memcpy(&sums, windings + firstRow, sizeof sums);
     const int end = m_clipPixels.right;
     for (int x = m_clipPixels.left; x < end;) {
         const int touched = std::min(nextTouched(x / Scale) * Scale, end);
@@ -287,17 +157,18 @@ void GMeshAa::paintRow(int y, const int (&windings)[4], Painter painter) const {
         if (x == end) break;
         const Cell& cell = m_cells[x / Scale];
         for (const int stop = std::min((x / Scale + 1) * Scale, end); x < stop; ++x) {
-            int samples[kSamples * kSamples];
-            for (int k = 0; k < kSamples; ++k)
-                for (int i = 0; i < kSamples; ++i)
-                    samples[k * kSamples + i] = sums[k] += cell.marks[firstRow + k][x % Scale * kSamples + i];
-            painter.mixed(x, samples);
+            Column<kSamples> columns[kSamples];
+            for (int i = 0; i < kSamples; ++i) {
+                std::memcpy(&marks, &cell.marks[x % Scale * kSamples + i][firstRow], sizeof marks);
+                columns[i] = sums += marks;
+            }
+            painter.mixed(x, columns);
         }
     }
 }
 
 template <int Scale>
-void GMeshAa::renderFill(int y, const int (&windings)[4], GOffscreen& offscreen) {
+void GMeshAa::renderFill(int y, const int16_t (&windings)[4], GOffscreen& offscreen) {
     constexpr int kSamples = 4 / Scale;
     const bool evenOdd = m_rule != 1;
     if (m_layer != kFillMono && !evenOdd) {
@@ -334,7 +205,7 @@ void GMeshAa::renderRows(GActivePen* pens, int count, GOffscreen& offscreen) {
         const int bottom = std::min((row + 1) * Scale, m_clipPixels.bottom);
         for (int i = 0; i < count; ++i) {
             step(pens[i], row);
-            int windings[4];
+            int16_t windings[4];
             readLeftSide(pens[i], i, row, windings);
             const bool shows = m_endTouched > 0 || windings[0] || windings[1] || windings[2] || windings[3];
             for (int y = top; shows && y < bottom; ++y) {
@@ -354,9 +225,7 @@ void GMeshAa::renderRows(GActivePen* pens, int count, GOffscreen& offscreen) {
 int32_t GMeshAa::DoShapeFill(GOffscreen& offscreen) {
     EndLineJoin();
     for (GEdge* edge = m_firstEdge; edge; edge = edge->next) {
-        if (edge->winding)
-            flatten(edge->p, edge->points, flatteningDepth(edge->p, edge->points),
-                    [&](_GPOINT from, _GPOINT to) { AddLine(0, from, to, edge->winding); });
+        if (edge->winding) AddCurve(0, edge->p, edge->points, edge->winding);
         if (const _GPEN* pen = visiblePen(edge->pen)) edge->outline.stroke(*this, *edge, *pen);
     }
     if (m_testing) return m_test.EndShape();

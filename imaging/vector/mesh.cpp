@@ -14,7 +14,8 @@ GMeshAa::~GMeshAa() { destroyBrushes(); }
 bool GMeshAa::Create(int32_t left, int32_t top, int32_t width, int32_t height) {
     if (width < 0 || height < 0 || width > kLargestSide || height > kLargestSide) return false;
     m_left = left, m_top = top, m_width = width, m_height = height;
-    return m_lineRows.create(height) && m_sumRows.create(height) && m_cells.create(width) && m_touched.create(width);
+    return m_lineRows.create(height) && m_sumRows.create(height) && m_cells.create(width) &&
+           m_touched.create(width / 64 + 1);
 }
 
 void GMeshAa::SetTransform(const GMatrix& matrix) {

@@ -93,6 +93,7 @@ public:
     // --- For strokes.
     // A line of the filled shape (pen 0) or of a pen's outline. The winding counts for the way from `from` to `to`.
     void AddLine(int pen, _GPOINT from, _GPOINT to, int winding);
+    void AddCurve(int pen, const _GPOINT* p, int points, int winding);
     _GPOINT toDevice(_GPOINT user) const;
     // An offset, which doesn't move with the matrix's translation.
     _GPOINT toDeviceOffset(_GPOINT user) const;
@@ -109,15 +110,15 @@ private:
     // Fill.
     void addSum(int pen, int32_t row, int winding);
     void step(GActivePen& pen, int row);
-    void readLeftSide(GActivePen& pen, int index, int row, int (&windings)[4]);
+    void readLeftSide(GActivePen& pen, int index, int row, int16_t (&windings)[4]);
     int nextTouched(int column) const;
     void clearCells();
     template <int Scale>
     void renderRows(GActivePen* pens, int count, GOffscreen& offscreen);
     template <int Scale>
-    void renderFill(int y, const int (&windings)[4], GOffscreen& offscreen);
+    void renderFill(int y, const int16_t (&windings)[4], GOffscreen& offscreen);
     template <int Scale, class Painter>
-    void paintRow(int y, const int (&windings)[4], Painter painter) const;
+    void paintRow(int y, const int16_t (&windings)[4], Painter painter) const;
     void destroyBrushes();
 
     // The offscreen and what is drawn on it.
@@ -154,11 +155,11 @@ private:
     GArray<GEdgeActive*> m_lineRows;
     GArray<GSumPen*> m_sumRows;
 
-    // One row: 4 x 4 marks a pixel, and which pixels have any.
+    // One row: 4 x 4 marks a pixel, and a bit for each pixel that has any.
     struct Cell {
-        int16_t marks[4][4];
+        int16_t marks[4][4];  // by column, then row
     };
     GArray<Cell> m_cells;
-    GArray<uint8_t> m_touched;
-    int m_firstTouched = 0, m_endTouched = 0;
+    GArray<uint64_t> m_touched;
+    int m_firstTouched = 0, m_endTouched = 0;  // words of it
 };

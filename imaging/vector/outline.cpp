@@ -5,13 +5,14 @@
 
 #include "imaging/vector/curveedge.h"
 #include "imaging/vector/mesh.h"
+#include "imaging/vector/spline.h"
 
 namespace {
 
 enum Shape { kRound = 0, kButt = 1, kMiter = 1, kSquare = 2, kBevel = 2 };
 
-// A pattern that repeats more often than this along one piece looks solid and would take for ever.
-constexpr int64_t kMostDashes = 20000;
+// A pattern that repeats more often than this along one piece of path looks solid and would take for ever.
+constexpr int64_t kMostDashes = 10000;
 
 // Sine and cosine of slopes in steps of 1/256.
 struct Directions {
@@ -68,7 +69,7 @@ struct GOutline::Brush {
     void backward(_GPOINT from, _GPOINT to) const { mesh.AddLine(index, from, to, -1); }
     void curveBackward(_GPOINT from, _GPOINT control, _GPOINT to) const {
         const _GPOINT curve[] = {from, control, to};
-        flatten(curve, 3, flatteningDepth(curve, 3), [this](_GPOINT a, _GPOINT b) { backward(a, b); });
+        mesh.AddCurve(index, curve, 3, -1);
     }
 };
 
@@ -169,11 +170,10 @@ void GOutline::addSides(const Brush& brush, _GPOINT from, _GPOINT to, _GPOINT of
 void GOutline::AddCurveSegGlyph(const Brush& brush, _GPOINT from, _GPOINT to, int64_t dx, int64_t dy) {
     const _GPOINT offset = normal(dx, dy, brush.halfWidth());
     const int64_t whole = lengthOf(dx, dy);
-    if (dash.index < 0 || whole > kMostDashes * brush.pen.dashes[0]) {
+    if (dash.index < 0) {
         if (!m_start.set) DrawCap(brush, true, from, offset);
         return addSides(brush, from, to, offset);
     }
-    if (whole < 0) return;
     const auto at = [&](int64_t way) {
         const auto part = [&](int64_t a, int64_t b) { return static_cast<GFixed>(a + (b - a) * way / whole); };
         return way == 0 ? from : _GPOINT{part(from.x, to.x), part(from.y, to.y)};
@@ -202,7 +202,12 @@ void GOutline::AddCurveSegGlyph(const Brush& brush, _GPOINT from, _GPOINT to, in
 }
 
 void GOutline::stroke(GMeshAa& mesh, const GEdge& edge, const _GPEN& pen) {
-    if (dash.index >= pen.dashCount) dash = {};  // the pen was replaced meanwhile
+    // The pen may have been replaced meanwhile.
+    if (dash.index >= pen.dashCount) dash = {};
+    if (dash.index >= 0) {
+        const GFixed length = curveLength(edge.user, edge.points);
+        if (length < 0 || length > kMostDashes * pen.dashes[0]) dash = {};
+    }
     const Brush brush{mesh, pen, edge.pen};
     const int last = edge.points - 1;
     const _GPOINT startOffset = normal(edge.user[0], edge.user[1], brush.halfWidth());
