@@ -47,7 +47,7 @@ void GMeshAa::AddLine(int pen, _GPOINT from, _GPOINT to, int winding) {
     if (m_testing) return m_test.AddLine(pen != 0, from, to, winding);
 
     const int32_t top = from.y >> kSampleBits, bottom = to.y >> kSampleBits, x = from.x >> kSampleBits;
-    if (top == bottom || m_clip.isEmpty() || (error & 1)) return;
+    if (top == bottom || m_clip.isEmpty()) return;
     const Slope slope{x, (to.x >> kSampleBits) - x, bottom - top};
 
     // The part to the left of the clip box changes whole rows; the part to the right changes nothing that shows.

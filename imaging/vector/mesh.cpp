@@ -78,7 +78,8 @@ void GMeshAa::SetBrushes(const void* const* brushes, int32_t count) {
             m_styles[i] = GFillStyle::createClip();
         else
             continue;
-        if (!m_styles[i]) error |= 1;
+        // Brushes of other kinds draw nothing.
+        if (!m_styles[i] && brush && brush->type >= 1 && brush->type <= 5) error |= 1;
     }
 }
 

@@ -95,7 +95,7 @@ GEdge* GMeshAa::AddEdge(const _GPOINT* device, const _GPOINT* user, int points) 
         AddEdge(there, userThere, 2);
         return AddEdge(back, userBack, 2);
     }
-    GEdge* edge = (error & 1) ? nullptr : m_edges.AllocElem();
+    GEdge* edge = m_edges.AllocElem();
     if (!edge) return nullptr;
     edge->points = points;
     std::copy_n(device, points, edge->p);

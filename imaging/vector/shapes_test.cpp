@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "imaging/vector/angles.h"
 #include "imaging/vector/arc.h"
 #include "imaging/vector/memory.h"
 #include "imaging/vector/spline.h"
@@ -68,6 +69,25 @@ TEST(Numbers, RoundAsStoredProjectsExpect) {
     GCxform bright;
     bright.redMul = 512, bright.greenAdd = -300;
     EXPECT_EQ(bright.Transform({200, 100, 7, 9}), (_GRGBA{255, 0, 7, 9}));
+}
+
+TEST(Angles, TurnPicturesIntoTheirBox) {
+    EXPECT_EQ(GTransform::ToRightAngle(-90), 3);
+    EXPECT_EQ(GTransform::ToRightAngle(450), 1);
+    EXPECT_EQ(GTransform::ToRightAngle(45), -1);
+    EXPECT_EQ(GTransform::GetZoomScale(400, 200, 100, 100, 0), 8192);
+    EXPECT_EQ(GTransform::GetZoomScale(400, 200, 100, 300, 1), 16384);
+    const _GPOINT p = {q15(3), q15(4)}, q = {q15(10), q15(20)};
+    for (unsigned turns = 0; turns < 4; ++turns) {
+        const GMatrix matrix = GTransform::GetTransForm(65536, turns, GTransform::GetOffset(65536, turns, p, q));
+        EXPECT_EQ(matrix.apply(p), q) << turns;
+    }
+    const GAngleFunction angle;
+    EXPECT_EQ(angle.Sin(q15(30.9)), 16383);
+    for (int degrees = -720; degrees <= 720; ++degrees) {
+        EXPECT_NEAR(angle.Sin(q15(degrees)), 32768 * std::sin(degrees * 3.14159265358979 / 180), 1.001) << degrees;
+        EXPECT_NEAR(angle.Cos(q15(degrees)), 32768 * std::cos(degrees * 3.14159265358979 / 180), 1.001) << degrees;
+    }
 }
 
 TEST(Memory, BlocksKeepTheirBytes) {
