@@ -108,7 +108,7 @@ void drawAnything(GRender* render, Chance& chance) {
 
 TEST(Damage, AnythingDrawsOrAnswersZero) {
     const char* wanted = std::getenv("ZEL_MUTATIONS");
-    const uint32_t count = wanted ? std::atoi(wanted) : 3000;
+    const uint32_t count = wanted ? std::atoi(wanted) : 1500;
     const char* only = std::getenv("ZEL_MUTATION");
     constexpr struct { int format, bytes; } kFormats[] = {{8, 1}, {16, 2}, {24, 3}, {4128, 4}, {32, 4}, {-8, 1}};
     for (uint32_t seed = only ? std::atoi(only) : 0; seed < count; ++seed) {

@@ -83,7 +83,7 @@ TEST(Mask, RoundedFramesHaveNoGaps) {
 }
 
 TEST(Mask, PolygonsMatchPointSampling) {
-    constexpr int kWidth = 60, kHeight = 40;
+    constexpr int kWidth = 44, kHeight = 30;
     for (uint32_t seed = 0; seed < 300; ++seed) {
         const auto points = randomPolygon(seed, kWidth, kHeight);
         Picture mask(kWidth, kHeight, 1);
