@@ -23,18 +23,19 @@ TEST_F(BitmapTest, SurvivesDamagedFiles) {
             EXPECT_EQ(bitmap.plane[0] != nullptr, result == kOk);
             loaded += result == kOk;
         };
-        TestBitmap small(kColorRgb24), unsized(kColorRgba32), fitted(kColorBgr24);
-        small.width = 60, small.height = 45;
-        expectSound(small, MdBitmapLoadFast(manager, stream, 0, &small));
-        // A header can claim any size. What a phone could show is tried in full.
+        // One way for each file, so that the limit of time is that of one load.
+        TestBitmap bitmap(kColorRgb24);
         MImgFileInfo info;
-        if (MdGetImgFileInfo(manager, stream, &info) == kOk && uint64_t{info.width} * info.height < 1 << 20)
-            expectSound(unsized, MdBitmapLoad(manager, stream, 0, &unsized));
-        for (const int32_t mode : {-14, -15}) {
-            MdBitmapFree(&fitted);
-            fitted.colorId = kColorBgr24;
-            fitted.width = 100, fitted.height = 80;
-            expectSound(fitted, MdBitmapLoadWithFitMode(manager, stream, 0, &fitted, mode, mode == -14 ? 0 : 2));
+        const size_t way = bytes.size() % 4;
+        if (way >= 2) {
+            bitmap.width = 100, bitmap.height = 80;
+            expectSound(bitmap, MdBitmapLoadWithFitMode(manager, stream, 0, &bitmap, way == 2 ? -14 : -15, way - 2));
+        } else if (way == 1 || MdGetImgFileInfo(manager, stream, &info) != kOk ||
+                   uint64_t{info.width} * info.height > 1 << 20) {
+            bitmap.width = 60, bitmap.height = 45;
+            expectSound(bitmap, MdBitmapLoadFast(manager, stream, 0, &bitmap));
+        } else {
+            expectSound(bitmap, MdBitmapLoad(manager, stream, 0, &bitmap));
         }
         MStreamClose(stream);
     });

@@ -84,6 +84,14 @@ TEST_F(BitmapTest, FitsPicturesIntoTheirBox) {
             }
 }
 
+TEST_F(BitmapTest, CutsAPixelTooMuch) {
+    const TestStream stream(redPicture(manager, kFormatJpeg, 2001, 2001));
+    TestBitmap bitmap(kColorRgb24, 2000, 2000);
+    ASSERT_EQ(MdBitmapLoadWithFitMode(manager, stream.handle, 0, &bitmap, -15, 1), kOk);
+    for (const tagPOINT at : {tagPOINT{0, 0}, {1999, 0}, {0, 1999}, {1999, 1999}})
+        EXPECT_GT(red(bitmap, at.x, at.y), 200);
+}
+
 TEST_F(BitmapTest, FitsAHair) {
     TestBitmap bitmap(kColorRgb24);
     bitmap.width = bitmap.height = 2000;
