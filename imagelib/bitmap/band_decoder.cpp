@@ -58,7 +58,7 @@ uint32_t MdDecoder_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fil
 }
 
 uint32_t MdDecoder_Scanlines(MdDecoderHandle decoder, MBITMAP* band) {
-    if (!decoder || !band || !band->plane[0] || band->height < 1 || band->colorId != decoder->colorId ||
+    if (!decoder || !band || !hasPlanes(*band) || band->height < 1 || band->colorId != decoder->colorId ||
         band->width != decoder->output.cx || decoder->nextLine >= decoder->output.cy)
         return kBadArgument;
     int32_t first = decoder->nextLine, lines = std::min(band->height, decoder->output.cy - first);

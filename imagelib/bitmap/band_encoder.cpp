@@ -44,7 +44,7 @@ uint32_t MdEncoder_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fil
 }
 
 uint32_t MdEncoder_Scanlines(MdEncoderHandle encoder, const MBITMAP* band) {
-    if (!encoder || !band) return kBadArgument;
+    if (!encoder || !band || !hasPlanes(*band)) return kBadArgument;
     const int32_t left = encoder->size.cy - encoder->linesDone;
     if (band->height % 16 != 0 && band->height < left) return kUnsupported;
     if (band->width != encoder->size.cx || band->colorId != encoder->colorId || band->height < 1 || left < 1)

@@ -31,7 +31,8 @@ uint32_t check(const MBITMAP* source, const MBITMAP* destination, const __tag_re
         return kBadArgument;
     if (source->width < 1 || source->height < 1 || destination->width < 1 || destination->height < 1)
         return kUnsupported;
-    return MdUtilIsRectValid(sourceRect, source->width, source->height) &&
+    return hasPlanes(*source) && hasPlanes(*destination) &&
+                   MdUtilIsRectValid(sourceRect, source->width, source->height) &&
                    MdUtilIsRectValid(destinationRect, destination->width, destination->height)
                ? kOk
                : kBadArgument;

@@ -18,7 +18,8 @@ namespace {
 
 uint32_t encode(ZMCMHandle manager, const MdBandEncoderRecord& record, MStreamHandle stream, const MBITMAP& bitmap,
                 int32_t firstLine, int32_t lineCount) {
-    if (bitmap.width != record.size.cx || firstLine < 0 || lineCount < 1 || lineCount > bitmap.height - firstLine)
+    if (!hasPlanes(bitmap) || bitmap.width != record.size.cx || firstLine < 0 || lineCount < 1 ||
+        lineCount > bitmap.height - firstLine)
         return kBadArgument;
     PlaneLayout layout;
     if (const uint32_t result = PlaneLayout::of(bitmap.colorId, &layout)) return result;

@@ -47,6 +47,7 @@ uint32_t MdBitmapMerge(ZMCMHandle manager, MBITMAP* bitmap, const MBITMAP* pictu
     if (mask && mask->colorId != kColorGray8) return kUnsupported;
     if (bitmap->width < 1 || bitmap->height < 1 || picture->width < 1 || picture->height < 1) return kUnsupported;
     if (arrangementOf(bitmap->colorId) != arrangementOf(picture->colorId)) return kBadArgument;
+    if (!hasPlanes(*bitmap) || !hasPlanes(*picture) || (mask && !mask->plane[0])) return kBadArgument;
     if (position->x >= bitmap->width || position->y >= bitmap->height) return kBadArgument;
     PlaneLayout layout, maskLayout;
     if (const uint32_t result = PlaneLayout::of(bitmap->colorId, &layout)) return result;

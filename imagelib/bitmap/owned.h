@@ -1,6 +1,7 @@
 #pragma once
 
 #include "imagelib/bitmap/bitmap.h"
+#include "imagelib/codec/planes.h"
 
 // A bitmap of its own memory.
 class OwnedBitmap : public MBITMAP {
@@ -18,6 +19,13 @@ public:
         return MdBitmapAlloc(this);
     }
 };
+
+// Whether all planes that the colour id needs are there. An unknown one is refused by whoever has to understand it.
+inline bool hasPlanes(const MBITMAP& bitmap) {
+    PlaneLayout layout;
+    const bool needsMore = PlaneLayout::of(bitmap.colorId, &layout) == kOk && layout.planes > 1;
+    return bitmap.plane[0] && (!needsMore || (bitmap.plane[1] && bitmap.plane[2]));
+}
 
 inline __tag_rect boundsOf(const MBITMAP& bitmap) { return {0, 0, bitmap.width, bitmap.height}; }
 inline __tag_size sizeOf(const MBITMAP& bitmap) { return {bitmap.width, bitmap.height}; }
@@ -43,7 +51,7 @@ public:
             m_bitmap.width = size.cx;
             m_bitmap.height = size.cy;
         }
-        if (m_bitmap.plane[0]) return kOk;
+        if (m_bitmap.plane[0]) return hasPlanes(m_bitmap) ? kOk : kBadArgument;
         const uint32_t result = MdBitmapAlloc(&m_bitmap);
         m_allocated = result == kOk;
         return result;

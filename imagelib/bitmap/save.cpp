@@ -22,7 +22,7 @@ uint32_t encode(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, c
 }
 
 uint32_t check(ZMCMHandle manager, uint32_t fileFormat, const MBITMAP* bitmap, uint32_t quality) {
-    if (!manager || !fileFormat || !bitmap) return kBadArgument;
+    if (!manager || !fileFormat || !bitmap || !hasPlanes(*bitmap)) return kBadArgument;
     if (fileFormat == kFormatGif || fileFormat == kFormatWbmp) return kUnsupported;
     return fileFormat == kFormatJpeg && quality > 100 ? kBadArgument : kOk;
 }

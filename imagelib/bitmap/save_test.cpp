@@ -58,6 +58,18 @@ TEST_F(BitmapTest, SavesTheQualityThatWasAskedFor) {
     EXPECT_EQ(stream.content(), "");
 }
 
+TEST_F(BitmapTest, NeedsAllPlanes) {
+    TestBitmap whole(0x50001811, 20, 20);
+    MBITMAP luma = whole;
+    luma.plane[1] = nullptr;
+    const TestStream stream, photo(fixture("420.jpg"));
+    const tagPOINT corner = {0, 0};
+    EXPECT_EQ(MdBitmapSave(manager, stream.handle, kFormatJpeg, &luma), kBadArgument);
+    EXPECT_EQ(MdBitmapLoad(manager, photo.handle, 0, &luma), kBadArgument);
+    EXPECT_EQ(MdBitmapFlip(manager, &luma, &whole, 1), kBadArgument);
+    EXPECT_EQ(MdBitmapMerge(manager, &whole, &luma, &corner, nullptr, nullptr, 50), kBadArgument);
+}
+
 TEST_F(BitmapTest, BandsMakeTheSameJpeg) {
     Picture photo = photoPicture(100, 100);
     const MBITMAP bitmap = bitmapOf(photo);

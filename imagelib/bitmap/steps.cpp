@@ -158,7 +158,7 @@ uint32_t startStepLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFo
     if (fileFormat != kFormatJpeg || (options.throughYuv && options.halfWay)) return kUnsupported;
     const bool scales = options.scale == 1 || options.scale == 2 || options.scale == 4 || options.scale == 8;
     if (!manager || !stream || !bitmap || !load || options.resample > 2 || !scales) return kBadArgument;
-    if (bitmap->width < 1 || bitmap->height < 1 || !bitmap->plane[0]) return kBadArgument;
+    if (bitmap->width < 1 || bitmap->height < 1 || !hasPlanes(*bitmap)) return kBadArgument;
     std::unique_ptr<MdStepLoadRecord> made(new (std::nothrow) MdStepLoadRecord);
     if (!made) return kNoMemory;
     made->manager = manager;
