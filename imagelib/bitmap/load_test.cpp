@@ -25,6 +25,21 @@ TEST_F(BitmapTest, LoadsALargePhotoAtItsUsualSize) {
 }
 #endif
 
+TEST_F(BitmapTest, LoadsPhotosInEveryColourId) {
+    const TestStream stream(fixture("420_640x481.jpg"));
+    for (const __tag_size size : {__tag_size{640, 481}, {203, 151}}) {
+        TestBitmap expected(kColorRgb24, size.cx, size.cy);
+        ASSERT_EQ(MdBitmapLoad(manager, stream.handle, 0, &expected), kOk);
+        for (const uint32_t colorId : {0x50001800u, 0x50001801u, 0x50001810u, 0x50001811u, 0x70001002u, 0x70001003u,
+                                       kColorBgr24, kColorBgra32, kColorBgr565}) {
+            TestBitmap bitmap(colorId, size.cx, size.cy), back(kColorRgb24, size.cx, size.cy);
+            ASSERT_EQ(MdBitmapLoad(manager, stream.handle, 0, &bitmap), kOk) << std::hex << colorId;
+            ASSERT_EQ(MdBitmapColorConvert(manager, &bitmap, &back), kOk);
+            EXPECT_TRUE(areClose(expected, back, {.mean = 4})) << std::hex << colorId;
+        }
+    }
+}
+
 TEST_F(BitmapTest, BandsEqualTheWhole) {
     const TestStream stream(fixture("420_640x481.jpg"));
     for (const uint32_t colorId : {kColorRgba32, kColorBgr24, kColorRgb565, 0x50001811u})
