@@ -451,7 +451,7 @@ uint32_t MGetMaxLines(uint32_t colorId, uint32_t budget, int32_t width, int32_t*
     int64_t cost = int64_t{format.bytes()} * width;
     if (format.planes == 3) cost += cost / (format.horizontal * format.vertical) * 2;
     if (cost < 1) return kBadArgument;
-    *lines = toI32(static_cast<double>(budget / cost));
+    *lines = static_cast<int32_t>(std::min<int64_t>(budget / cost, INT32_MAX));
     return kOk;
 }
 

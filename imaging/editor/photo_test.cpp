@@ -24,6 +24,19 @@ using Photos = EditorTest;
 
 }  // namespace
 
+// What was cropped away is still there, for whoever looks beyond the border.
+TEST_F(Photos, GoOnBeyondTheirCrop) {
+    const Picture picture = noisePicture(40, 30, 1);
+    TestBitmap source(kColorRgb24, 40, 30), page(kColorRgb24, 22, 14);
+    for (int y = 0; y < 30; ++y) std::copy_n(picture.row(y), picture.pitch(), source.at(0, y));
+    ASSERT_EQ(MIMG_Init(image, kImageBitmap, kFormatBitmap, static_cast<MBITMAP*>(&source)), kOk);
+    const __tag_rect crop = {10, 8, 30, 20}, beyond = {-3, -1, 19, 13};
+    ASSERT_EQ(MIMG_Crop(image, &crop), kOk);
+    ASSERT_EQ(MIMG_GetZoomData(image, 20, 12, &beyond, &page), kOk);
+    for (int y = 0; y < 14; ++y)
+        EXPECT_TRUE(std::equal(page.at(0, y), page.at(0, y) + 66, picture.at(7, 7 + y))) << "line " << y;
+}
+
 // Upright and on their side, in full, from a level of their own, and from the smallest one.
 TEST_F(Photos, OfEveryKindCanBeRead) {
     for (const std::string name :
@@ -50,6 +63,12 @@ TEST_F(Photos, OfEveryKindCanBeRead) {
                 EXPECT_TRUE(areClose({shrunk(photo, page.width, page.height)}, coloursOf(page), {.psnr = 25}))
                     << name << " / " << divisor << (isTurned ? " turned" : "");
             }
+            // Saved photos keep their kind of chroma, which lies on its side with them.
+            const TestStream saved;
+            TestBitmap loaded(kColorRgb24);
+            ASSERT_EQ(MIMG_Save(image, kImageStream, kFormatJpeg, saved.handle, 95), kOk) << name;
+            ASSERT_EQ(MdBitmapLoad(manager, saved.handle, kFormatJpeg, &loaded), kOk) << name;
+            EXPECT_TRUE(areClose({photo}, coloursOf(loaded), {.psnr = 30})) << name << " saved";
         }
     }
 }
