@@ -38,6 +38,12 @@ __tag_size unturnedSize(const MBImgDO& image) {
     return size;
 }
 
+// Copies and bands are only exchanged with bitmaps that begin at a chroma sample.
+bool canExchange(const __tag_rect& rect, uint32_t colorId) {
+    PixelFormat format;
+    return PixelFormat::of(colorId, &format) == kOk && format.canBeginAt(rect);
+}
+
 uint32_t backupColor(uint32_t colorId) { return colorFamily(colorId) == kFamilyYuv ? kColorBgr24 : colorId; }
 
 class BusyMark {
@@ -175,10 +181,10 @@ bool bandHas(const MBImgDO& image, const Request& request, uint32_t colorId) {
            contains(band.rect, request.rect);
 }
 
-bool wantsBand(const MBImgDO& image, const Request& request) {
+bool usesBands(const MBImgDO& image, const Request& request, uint32_t colorId) {
     const bool usesBackups = image.backups.isOn && (image.backups.use || image.backups.update);
-    return !usesBackups && image.band.isOn && exchangesAxes(image.rotationType) && !image.bitmap &&
-           heightOf(request.rect) < request.zoom.cy - request.rect.top;
+    return image.band.isOn && !usesBackups && exchangesAxes(image.rotationType) && !image.bitmap &&
+           canExchange(request.rect, colorId);
 }
 
 // The largest band below the request's top whose bitmap and decoding fit the budget.
@@ -205,10 +211,10 @@ bool planBand(MBImgDO& image, const Request& request, uint32_t colorId, __tag_re
     return false;
 }
 
-// A failure only means that there is no band.
+// A failure only means that there is no band. Nothing would follow a read that reaches the bottom.
 void readBand(MBImgDO& image, const ZoomedPhoto& photo, const Request& request, uint32_t colorId) {
     __tag_rect rect;
-    if (!photo.isInside || !planBand(image, request, colorId, &rect)) return;
+    if (!photo.isInside || request.rect.bottom >= request.zoom.cy || !planBand(image, request, colorId, &rect)) return;
     auto& band = image.band;
     const bool fits = band.pixels && band.pixels->colorId == colorId && band.pixels->width == widthOf(rect) &&
                       band.pixels->height == heightOf(rect);
@@ -235,7 +241,7 @@ uint32_t copyFromBand(MBImgDO& image, const Request& request, MBITMAP& output) {
 // --- Copies
 
 void fillBackup(MBImgDO& image, const Request& request, const MBITMAP& pixels) {
-    if (!image.hasBackup() || !image.backups.update) return;
+    if (!image.hasBackup() || !image.backups.update || !canExchange(request.rect, pixels.colorId)) return;
     const MBIMG_DBREQ record = unturned(image, request);
     for (DataBackup* backup : {image.backups.main.get(), image.backups.fitIn.get()}) {
         if (!backup || isReady(*backup) || backup->zoom != record.zoom || !contains(backup->rect, record.rect))
@@ -273,10 +279,10 @@ uint32_t readArea(MBImgDO& image, const Request& request, MBITMAP& output, Wante
     if (wanted == Wanted::kMarks) {
         result = readMarks(image, photo, request.rect, output);
     } else {
-        if (wantsBand(image, request) && !bandHas(image, request, output.colorId))
-            readBand(image, photo, request, output.colorId);
-        result = bandHas(image, request, output.colorId) ? copyFromBand(image, request, output)
-                                                         : readPixels(image, photo, request.rect, output);
+        const bool bands = usesBands(image, request, output.colorId);
+        if (bands && !bandHas(image, request, output.colorId)) readBand(image, photo, request, output.colorId);
+        result = bands && bandHas(image, request, output.colorId) ? copyFromBand(image, request, output)
+                                                                  : readPixels(image, photo, request.rect, output);
         if (result == kOk) fillBackup(image, request, output);
     }
     if (image.postProcessingUsage == 1)
@@ -321,7 +327,8 @@ uint32_t BaseImg_GetZoomData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeig
     const BusyMark busy(image);
     if (!image.opacity.opaque) return kOk;
     const Request request = {{zoomWidth, zoomHeight}, rect};
-    if (!image.hasBackup() || !image.backups.use) return readArea(image, request, output);
+    if (!image.hasBackup() || !image.backups.use || !canExchange(rect, output.colorId))
+        return readArea(image, request, output);
 
     const MBIMG_DBREQ record = unturned(image, request);
     const __tag_size size = unturnedSize(image);

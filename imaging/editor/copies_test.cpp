@@ -1,7 +1,7 @@
 #include <random>
 
 #include "imaging/editor/cache_file.h"
-#include "imaging/editor/data_backup.h"
+#include "imaging/editor/editor_internal.h"
 #include "imaging/editor/geometry.h"
 #include "imaging/editor/test_editor.h"
 
@@ -72,6 +72,25 @@ TEST_F(Copies, ShowTheSamePixelsWhileAViewMoves) {
         }
         EXPECT_GT(fromCopy, 50);
     }
+}
+
+TEST_F(Copies, OfBandsServeTurnedPhotos) {
+    ASSERT_EQ(attach(fixturePath("420_640x481.jpg")), kOk);
+    ASSERT_EQ(MIMG_Rotate(image, 90), kOk);
+    TestBitmap plain(kColorRgb24, 200, 300), banded(kColorRgb24, 200, 300);
+    const __tag_rect all = {31, 17, 231, 317};
+    ASSERT_EQ(MIMG_GetZoomData(image, 481, 640, &all, &plain), kOk);
+    EXPECT_EQ(MIMG_EnableCache(image, 1), kOk);
+    EXPECT_EQ(MIMG_SetMaxCacheMem(image, 200000), kOk);
+    for (int top = 0; top < 300; top += 20) {
+        MBITMAP part = banded;
+        part.height = 20;
+        part.plane[0] = banded.at(0, top);
+        const __tag_rect rect = {all.left, all.top + top, all.right, all.top + top + 20};
+        ASSERT_EQ(MIMG_GetZoomData(image, 481, 640, &rect, &part), kOk);
+    }
+    EXPECT_TRUE(areEqual(plain, banded));
+    EXPECT_TRUE(image->photo->band.pixels) << "all this was about it";
 }
 
 // A copy of the whole photo that belongs to a level must outlive that level.

@@ -232,7 +232,7 @@ uint32_t MIMG_UpdateDB(MIMG_HANDLE image);
 // --- For all who keep pixels
 
 // Both bitmaps lie in one plane, at their rectangles, and one of them inside the other. What they have in common goes
-// into the destination, in its colour id.
+// into the destination, in its colour id. Planar bitmaps have each chroma sample that their rectangle touches.
 uint32_t MUtilsBitmap2Bitmap(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
                              const __tag_rect* sourcePlace, const __tag_rect* destinationPlace);
 // The largest size of the same proportions inside the box; smaller pictures keep theirs.

@@ -127,8 +127,7 @@ uint32_t readMask(MIMGSession& session, const Read& read, const __tag_rect& band
 uint32_t drawUnderMask(MIMGSession& session, const Read& read, MBITMAP& output) {
     const uint32_t family = colorFamily(output.colorId);
     const uint32_t colorId = family == kFamilyRgb || family == kFamilyRgbAlpha ? kColorBgr24 : output.colorId;
-    PixelFormat format, outputFormat, maskFormat;
-    if (const uint32_t result = PixelFormat::of(colorId, &format)) return result;
+    PixelFormat outputFormat, maskFormat;
     if (const uint32_t result = PixelFormat::of(output.colorId, &outputFormat)) return result;
 
     BandMemory imageMemory(session.vmm), maskMemory(session.vmm);
@@ -150,20 +149,19 @@ uint32_t drawUnderMask(MIMGSession& session, const Read& read, MBITMAP& output) 
                 return result;
         }
         for (int32_t i = 0; i < count; ++i) {
-            const __tag_rect& run = runs[i].rect;
             if (!runs[i].needed) continue;
             Read part = read;
-            if (const uint32_t result = MAdjustRectWithPixFormat(format.horizontal, format.vertical, run, &part.rect))
-                return result;
+            part.rect = runs[i].rect;
             if (const uint32_t result = imageMemory.attach(&image, colorId, part.rect)) return result;
             if (const uint32_t result = readPhoto(*session.photo, part, image, heightOf(part.rect))) return result;
             if (session.isFillTransparent) continue;
-            const MBITMAP source = MUtilsGetRectBmp(part.rect, image, run, format);
-            const MBITMAP cover = MUtilsGetRectBmp(band, mask, run, maskFormat);
-            MBITMAP target = MUtilsGetRectBmp(read.rect, output, run, outputFormat);
+            // From the output's own corner: there chroma begins, and runs are multiples of whole samples away from it.
+            const __tag_rect run = moved(part.rect, -read.rect.left, -read.rect.top);
+            const MBITMAP cover = MUtilsGetRectBmp(band, mask, part.rect, maskFormat);
+            MBITMAP target = MUtilsGetRectBmp({0, 0, output.width, output.height}, output, run, outputFormat);
             // Without a mask its memory is 0, which the first mode draws in full.
             if (const uint32_t result =
-                    MUtils_MergeWithAlphaEx(source, target, cover, !inverted || !session.mask, &run, &session.opacity,
+                    MUtils_MergeWithAlphaEx(image, target, cover, !inverted || !session.mask, nullptr, &session.opacity,
                                             session.lowThreshold, session.highThreshold))
                 return result;
         }
@@ -177,9 +175,11 @@ uint32_t prepare(MIMGSession& session, const Read& read, uint32_t colorId) {
     return MIMG_PrepareGetZoomDataEx(&session, read.zoom.cx, read.zoom.cy, &read.rect, colorId, read.fast);
 }
 
-// What a copy of this zoom has comes first, then the parts around it. False when that changes nothing.
-bool splitAtBackup(MIMGSession& session, const Read& read, __tag_rect parts[5], uint32_t present[5]) {
-    if (!session.photo->backups.isOn || session.save) return false;
+// What a copy of this zoom has comes first, then the parts around it. False when that changes nothing, or would cut
+// chroma samples.
+bool splitAtBackup(MIMGSession& session, const Read& read, const PixelFormat& format, __tag_rect parts[5],
+                   uint32_t present[5]) {
+    if (!session.photo->backups.isOn || session.save || format.planes != 1) return false;
     MIMGCommonRect common = {read.zoom.cx, read.zoom.cy, read.rect, 0, 0};
     BaseImg_GetCommonRect(*session.photo, &common);
     if (isEmpty(common.rect) || common.rect == read.rect) return false;
@@ -195,7 +195,7 @@ uint32_t readRect(MIMGSession& session, const Read& read, MBITMAP& output) {
     uint32_t present[5];
     PixelFormat format;
     if (const uint32_t result = PixelFormat::of(output.colorId, &format)) return result;
-    if (read.splitsAtBackup && splitAtBackup(session, read, parts, present)) {
+    if (read.splitsAtBackup && splitAtBackup(session, read, format, parts, present)) {
         uint32_t result = kOk;
         for (int i = 0; i < 5 && result == kOk; ++i) {
             if (!present[i]) continue;
@@ -228,7 +228,7 @@ uint32_t plan(MIMGSession& session, StepRead& steps) {
     const Read read = {steps.zoom, steps.rect};
     __tag_rect parts[5];
     uint32_t present[5];
-    if (splitAtBackup(session, read, parts, present)) {
+    if (splitAtBackup(session, read, steps.format, parts, present)) {
         steps.segments[0] = {parts[0], 1, extent(parts[0], byColumns), byColumns};
         for (int i = 1; i < 5; ++i)
             if (present[i]) steps.segments[i] = inBlocks(parts[i], byColumns);

@@ -314,7 +314,10 @@ uint32_t MIMG_SetDataSource(MIMG_HANDLE image, uint32_t sourceType, uint32_t fil
     return withPhoto(image, [&](MBImgDO& photo) {
         if (!image->isReleased) return kUnsupported;
         if (const uint32_t result = BaseImg_SetDataSource(photo, sourceType, source)) return result;
-        if (const uint32_t result = recordSource(*image, sourceType, fileFormat, source)) return result;
+        if (const uint32_t result = recordSource(*image, sourceType, fileFormat, source)) {
+            BaseImg_ReleaseDataSource(photo);
+            return result;
+        }
         image->isReleased = false;
         image->notify();
         return kOk;

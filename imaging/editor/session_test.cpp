@@ -1,6 +1,7 @@
 #include "imaging/editor/cost.h"
 #include "imaging/editor/services.h"
 #include "imaging/editor/test_editor.h"
+#include "testing/guard.h"
 
 namespace {
 
@@ -61,6 +62,17 @@ TEST_F(Handles, DrawUnderMasksAndWithOpacity) {
         EXPECT_EQ(read(), std::vector<int>(4, opacity.white)) << opacity.percent;
     }
     EXPECT_EQ(MIMG_SetOpacity(image, 101), kBadArgument);
+}
+
+// Chroma begins at the bitmap's corner, wherever that lies in the photo.
+TEST_F(Handles, DrawIntoPlanarBitmapsOfTheirExactSize) {
+    ASSERT_EQ(MIMG_SetOpacity(image, 50), kOk);
+    GuardedBlock y(16 * 12), u(8 * 6), v(8 * 6);
+    MBITMAP page = {kColorYuvPlanar22 | kYuvBt601Full, 16, 12, {16, 8, 8}, {y.data(), u.data(), v.data()}};
+    const __tag_rect odd = {33, 3, 49, 15};
+    ASSERT_EQ(MIMG_GetZoomData(image, 64, 16, &odd, &page), kOk);
+    for (const uint8_t sample : y.bytes()) ASSERT_EQ(sample, 126);
+    for (const uint8_t sample : u.bytes()) ASSERT_EQ(sample, 63);
 }
 
 TEST_F(Handles, KeepPhotoAndMaskInStep) {
