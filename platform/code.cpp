@@ -18,7 +18,13 @@ namespace {
 
 void* mapPages(size_t bytes) {
     void* block = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-    return block == MAP_FAILED ? nullptr : block;
+    if (block == MAP_FAILED) return nullptr;
+    // Jumps into the last 64 KB go to the kernel's helpers. A kernel never maps anything else there, but emulators do.
+    constexpr uintptr_t kHelpers = 0xffff0000;
+    if (reinterpret_cast<uintptr_t>(block) + bytes - 1 < kHelpers) return block;
+    void* const lower = mapPages(bytes);
+    munmap(block, bytes);
+    return lower;
 }
 
 // Some systems never let written memory run. Callers don't look at the answer of MCodeUnlock, so this must be known
