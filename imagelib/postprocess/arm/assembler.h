@@ -1,0 +1,140 @@
+#pragma once
+
+#include "imagelib/postprocess/arm/encoder.h"
+
+namespace arm {
+
+enum class Register : int8_t { r0, r1, r2, r3, r4, r5, r6, r7, r8, r9, r10, r11, r12, sp, lr, pc };
+using enum Register;
+
+enum class Condition : uint32_t { Equal, NotEqual, GreaterEqual = 10, Less, Greater, LessEqual };
+
+// The second operand of an instruction: a register as it is, or shifted.
+struct Operand {
+    Operand(Register reg) : reg(reg) {}
+    Operand(Register reg, int32_t shift, int amount)
+        : reg(reg), shift(amount ? shift : kLsl), amount(static_cast<uint32_t>(amount)) {}
+
+    bool plain() const { return amount == 0; }
+
+    Register reg;
+    int32_t shift = kLsl;
+    uint32_t amount = 0;
+};
+inline Operand lsl(Register reg, int amount) { return {reg, kLsl, amount}; }
+inline Operand lsr(Register reg, int amount) { return {reg, kLsr, amount}; }
+inline Operand asr(Register reg, int amount) { return {reg, kAsr, amount}; }
+
+// Lets generators read like the code that they make. Immediate operands of the named instructions are 8 bits at an even
+// place; addConstant and its like take any number.
+class Assembler {
+public:
+    explicit Assembler(MDynWriter& writer) : m_writer(&writer) {}
+
+    uint32_t here() const { return m_writer->count; }
+
+    // For the next instruction only.
+    Assembler& when(Condition condition) {
+        MCond(static_cast<uint32_t>(condition), m_writer);
+        return *this;
+    }
+    Assembler& settingFlags() {
+        MFlag(1, m_writer);
+        return *this;
+    }
+
+    void mov(Register to, Operand from) { data(kMov, to, r0, from); }
+    void add(Register to, Register a, Operand b) { data(kAdd, to, a, b); }
+    void sub(Register to, Register a, Operand b) { data(kSub, to, a, b); }
+    void rsb(Register to, Register a, Operand b) { data(kRsb, to, a, b); }
+    void andWith(Register to, Register a, Operand b) { data(kAnd, to, a, b); }
+    void orWith(Register to, Register a, Operand b) { data(kOrr, to, a, b); }
+    void cmp(Register a, Operand b) { data(kCmp, r0, a, b); }
+    void shiftRight(Register to, Register from, Register amount) {
+        MDynDPRSEx2(kMov, n(to), 0, n(from), kLsr, n(amount), m_writer);
+    }
+
+    void mov(Register to, uint32_t bits) { data(kMov, to, r0, bits); }
+    void rsb(Register to, Register a, uint32_t bits) { data(kRsb, to, a, bits); }
+    void andWith(Register to, Register a, uint32_t bits) { data(kAnd, to, a, bits); }
+    void orWith(Register to, Register a, uint32_t bits) { data(kOrr, to, a, bits); }
+    void xorWith(Register to, Register a, uint32_t bits) { data(kEor, to, a, bits); }
+    void clear(Register to, Register a, uint32_t bits) { data(kBic, to, a, bits); }
+    void cmp(Register a, uint32_t bits) { data(kCmp, r0, a, bits); }
+
+    void setConstant(Register to, int32_t value) { MMoveConst(n(to), value, m_writer); }
+    void addConstant(Register to, Register from, int32_t value) {
+        if (value != 0)
+            MAddConst(n(to), n(from), value, m_writer);
+        else if (to != from)
+            mov(to, from);
+    }
+
+    // The processor wants `to` to differ from `a`.
+    void mul(Register to, Register a, Register b) { MDynMulEx2(kMul, n(to), n(a), n(b), 0, m_writer); }
+    void mla(Register to, Register a, Register b, Register plus) {
+        MDynMulEx2(kMla, n(to), n(a), n(b), n(plus), m_writer);
+    }
+    void smull(Register low, Register high, Register a, Register b) {
+        MDynMullEx2(kSmull, n(low), n(high), n(a), n(b), m_writer);
+    }
+    // to = plus + (a * lower half of b, signed) >> 16
+    void smlawb(Register to, Register a, Register b, Register plus) {
+        MDynDSPMULEx2(kSmlaw, n(to), n(a), n(b), n(plus), 0, 0, m_writer);
+    }
+    // to = plus + the product of both signed lower halves
+    void smlabb(Register to, Register a, Register b, Register plus) {
+        MDynDSPMULEx2(kSmla, n(to), n(a), n(b), n(plus), 0, 0, m_writer);
+    }
+
+    void ldr(Register to, Register base, int32_t offset = 0) { memory(kLoad, 0, to, base, offset); }
+    void ldrh(Register to, Register base, int32_t offset = 0) { memory(kLoad, kModHalf, to, base, offset); }
+    void ldrb(Register to, Register base, int32_t offset = 0) { memory(kLoad, kModByte, to, base, offset); }
+    void str(Register from, Register base, int32_t offset = 0) { memory(kStore, 0, from, base, offset); }
+    void strh(Register from, Register base, int32_t offset = 0) { memory(kStore, kModHalf, from, base, offset); }
+    void strb(Register from, Register base, int32_t offset = 0) { memory(kStore, kModByte, from, base, offset); }
+
+    void ldr(Register to, Register base, Operand index) { memory(kLoad, 0, to, base, index); }
+    void ldrb(Register to, Register base, Operand index) { memory(kLoad, kModByte, to, base, index); }
+    void strb(Register from, Register base, Operand index) { memory(kStore, kModByte, from, base, index); }
+
+    void push(uint32_t registers) { many(kStoreMany, registers); }
+    void pop(uint32_t registers) { many(kLoadMany, registers); }
+
+    void branch(uint32_t target) {
+        MDynBIOEx2(kBranch, (static_cast<int32_t>(target) - static_cast<int32_t>(here()) - 2) * 4, m_writer);
+    }
+    // The address of a table behind the code, whose place the first pass finds.
+    void address(Register to, uint32_t target) {
+        MAddPCWithConst(n(to), (static_cast<int32_t>(target) - static_cast<int32_t>(here()) - 2) * 4, 16, m_writer);
+    }
+    void table(const void* data, size_t bytes) { MDynTableEx2(data, bytes, m_writer); }
+
+private:
+    static int32_t n(Register reg) { return static_cast<int32_t>(reg); }
+
+    void data(int32_t opcode, Register to, Register a, Operand b) {
+        MDynDPISEx2(opcode, n(to), n(a), n(b.reg), b.shift, b.amount, m_writer);
+    }
+    void data(int32_t opcode, Register to, Register a, uint32_t bits) {
+        int32_t place;
+        MGetBits(static_cast<int32_t>(bits), &place);
+        MDynDPIEx2(opcode, n(to), n(a), bits >> place, static_cast<uint32_t>(place / 2), m_writer);
+    }
+    void memory(int32_t kind, uint32_t width, Register reg, Register base, int32_t offset) {
+        MFlag(width, m_writer);
+        MDynLSIOEx2(kind, n(reg), n(base), offset, m_writer);
+    }
+    void memory(int32_t kind, uint32_t width, Register reg, Register base, Operand index) {
+        MFlag(width, m_writer);
+        MDynLSROEx2(kind, n(reg), n(base), n(index.reg), index.shift, index.amount, m_writer);
+    }
+    void many(int32_t kind, uint32_t registers) {
+        MFlag(kModStack + kModBlockWriteBack, m_writer);
+        MDynLSMEx2(kind, n(sp), registers, m_writer);
+    }
+
+    MDynWriter* m_writer;
+};
+
+}  // namespace arm
