@@ -39,8 +39,10 @@ Result makeStage(const MPPFormat& destination, const MPPFormat& source, const MP
     if (!stage) return kNoMemory;
     Result result = planStage(destination, source, param, blockMode, fitAlign, stage->plan);
     if (result == kOk) result = makeRoutine(stage->plan, stage->routine);
-    // Blocks that store what single pixels store are only worth having where they are faster: as generated code.
-    const bool useless = blockMode != 1 && !stage->routine.code && anyWalkDoes(stage->plan);
+    // Blocks that store what single pixels store are only worth having where they are faster: as generated code. And
+    // single pixels have one stage only, since where rectangles meet, the later one writes the chroma that they share.
+    const bool single = stage->plan.loop == Loop::AnyToAny;
+    const bool useless = blockMode != 1 && (single || (!stage->routine.code && anyWalkDoes(stage->plan)));
     if (result != kOk || useless) {
         destroyStage(stage);
         return result;
