@@ -1,12 +1,28 @@
 #include "imagelib/postprocess/routine.h"
 
+#include <atomic>
+
+#include "imagelib/postprocess/arm/arm.h"
 #include "imagelib/postprocess/portable/fixed.h"
 #include "imagelib/postprocess/portable/portable.h"
 
 namespace postprocess {
+namespace {
+
+#ifdef __arm__
+constexpr BackEnd kOwn = BackEnd::Generated;
+#else
+constexpr BackEnd kOwn = BackEnd::Portable;
+#endif
+std::atomic<BackEnd> chosen = kOwn;
+
+}  // namespace
+
+void chooseBackEnd(BackEnd backEnd) { chosen = backEnd; }
 
 Result makeRoutine(const StagePlan& plan, Routine& routine) {
-    if (!isFixed(plan.loop)) return portable::select(plan, routine);
+    if (!isFixed(plan.loop))
+        return chosen == BackEnd::Generated ? arm::compile(plan, routine) : portable::select(plan, routine);
     routine = {fixedRoutine(plan.loop), nullptr};
     return kOk;
 }

@@ -4,6 +4,11 @@
 
 namespace postprocess {
 
+// Loops are generated code on 32-bit ARM and C++ everywhere else. Both store the same bytes; tests hold them side by
+// side by choosing the other one for the handles that they create next.
+enum class BackEnd : uint8_t { Portable, Generated };
+void chooseBackEnd(BackEnd backEnd);
+
 // The one place that chooses who makes the bytes of a stage: a fixed routine, or the back end that builds its loop.
 Result makeRoutine(const StagePlan& plan, Routine& routine);
 

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "imagelib/postprocess/arm/colour_table.h"
+#include "imagelib/postprocess/arm/loop_parts.h"
+
+namespace arm {
+
+// Emits converting a pixel that PixelReader has read, and storing it.
+class PixelWriter {
+public:
+    PixelWriter(const StagePlan& plan, Assembler& code);
+
+    void write(const BlockWalk::Pixel& pixel);
+    void writeWhole(const BlockWalk::Pixel& pixel);
+
+private:
+    struct Address {
+        Register base;
+        Operand offset;
+    };
+
+    void writeRgb(const BlockWalk::Pixel& pixel, const Colour& colour);
+    void writeYuv(const BlockWalk::Pixel& pixel);
+    void pack(Register to, const Colour& colour);
+    // Value and, of three bytes, the highest one in a register of its own.
+    void storeValue(int row, int column, Register value, Register third);
+    void storeSample(int row, int column, int c, Register value);
+
+    Address address(int row, int column, int c);
+    Register plainAddress(int row, int column);
+
+    const StagePlan& m_plan;
+    Assembler& m_code;
+    int m_towards;  // next pixels lie here in the destination
+};
+
+}  // namespace arm
