@@ -34,3 +34,6 @@ fi
 for preset in normal sanitize arm; do
     cmake --workflow --preset "$preset" </dev/null
 done
+
+# Pictures must not depend on the processor: C++ loops on one, generated code on the other.
+diff build/normal/conversions.txt build/arm/conversions.txt

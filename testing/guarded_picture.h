@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <memory>
 #include <random>
+#include <span>
+#include <vector>
 
 #include "imagelib/postprocess/mpp.h"
 #include "imagelib/postprocess/pixel_layout.h"
@@ -78,6 +80,13 @@ public:
         return true;
     }
 
+    // What the planes lie in, one after the other.
+    std::vector<std::span<const uint8_t>> memory() const {
+        std::vector<std::span<const uint8_t>> blocks;
+        for (const auto& block : m_blocks)
+            if (block) blocks.push_back(block->bytes());
+        return blocks;
+    }
     const PixelLayout& layout() const { return m_layout; }
     uint8_t& sample(int c, int x, int y) const {
         const int p = m_layout.plane[c];
