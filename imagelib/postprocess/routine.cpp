@@ -21,8 +21,10 @@ std::atomic<BackEnd> chosen = kOwn;
 void chooseBackEnd(BackEnd backEnd) { chosen = backEnd; }
 
 Result makeRoutine(const StagePlan& plan, Routine& routine) {
-    if (!isFixed(plan.loop))
-        return chosen == BackEnd::Generated ? arm::compile(plan, routine) : portable::select(plan, routine);
+    if (!isFixed(plan.loop)) {
+        const bool generated = chosen == BackEnd::Generated && arm::canCompile(plan);
+        return generated ? arm::compile(plan, routine) : portable::select(plan, routine);
+    }
     routine = {fixedRoutine(plan.loop), nullptr};
     return kOk;
 }

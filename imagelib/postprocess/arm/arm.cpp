@@ -4,10 +4,9 @@
 #include "imagelib/postprocess/arm/loop_writer.h"
 
 namespace arm {
-namespace {
 
-// Positions have 16 bits for whole pixels, and a sign.
-bool fits(const StagePlan& plan) {
+bool canCompile(const StagePlan& plan) {
+    if (plan.sameSize) return true;
     constexpr int64_t kEnd = 0x8000;
     const postprocess::Rect& clip = plan.srcClip;
     return plan.srcOrgX >= -kEnd && plan.srcOrgX + int64_t{plan.srcWidth} < kEnd && plan.srcOrgY >= -kEnd &&
@@ -15,11 +14,8 @@ bool fits(const StagePlan& plan) {
            clip.bottom > -kEnd;
 }
 
-}  // namespace
-
 Result compile(const StagePlan& plan, postprocess::Routine& routine) {
     routine = {};
-    if (!fits(plan)) return kBadArgument;
     uint32_t tableAt = 0;
     void* entry = nullptr;
     const Result result =

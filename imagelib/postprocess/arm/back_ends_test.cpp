@@ -170,6 +170,16 @@ TEST(BackEnds, ReadAndWriteOddAddresses) {
         }
 }
 
+// A JPEG may have 65,535 pixels a side.
+TEST(BackEnds, TakeVeryWidePictures) {
+    for (const int32_t width : {65535, 100})
+        for (const int32_t resample : {1, 2}) {
+            ConversionCase wide = {kColorYuvPlanar22, kColorRgb24, 65535, 2, width, 2, {}, {0, 0, width, 2}};
+            wide.param.resample = resample;
+            convert(wide, GuardedBlock::Behind, 1);
+        }
+}
+
 #endif
 
 }  // namespace

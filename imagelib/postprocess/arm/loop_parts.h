@@ -15,6 +15,16 @@ using postprocess::Kind;
 using postprocess::PixelLayout;
 using postprocess::StagePlan;
 
+// --- Source positions are 16.16, so that a resampled source has less than 32,768 pixels a side. Where every
+// destination pixel has one of its own they are whole pixels, which cost less and have no limit.
+
+inline int fractionBits(const StagePlan& plan) { return plan.sameSize ? 0 : 16; }
+inline bool interpolates(const StagePlan& plan) { return plan.bilinear && !plan.sameSize; }
+// From a 16.16 step or position, in 32 bits that may wrap.
+inline int32_t inUnits(const StagePlan& plan, int64_t position) {
+    return static_cast<int32_t>(static_cast<uint32_t>(position >> (16 - fractionBits(plan))));
+}
+
 // --- Registers inside the column loop; r0 to r3, r12 and lr come and go.
 
 inline constexpr Register kNear[4] = {r0, r1, r2, r3};  // neighbours in the source: left, right, and those below
@@ -24,7 +34,7 @@ inline constexpr Register kAlpha = r5;
 // colour table.
 inline constexpr Register kComponent[3] = {r6, r7, r8};
 inline constexpr Register kPlace = r9;      // of the block in the destination, in its true column, or row if transposed
-inline constexpr Register kPosition = r10;  // of the block in the source, 16.16
+inline constexpr Register kPosition = r10;  // of the block in the source
 inline constexpr Register kFraction = r11;  // of a bilinear pixel's column
 inline constexpr Register kCarry[3] = {r3, r5, r11};  // of dithered pixels, which are never bilinear
 
@@ -33,7 +43,7 @@ inline constexpr Register kCarry[3] = {r3, r5, r11};  // of dithered pixels, whi
 struct Frame {
     int32_t firstPlace, lastPlace;  // of a row, the last one exclusive
     int32_t firstPosition;
-    int32_t rowPosition;         // of the block's first row in the source, 16.16
+    int32_t rowPosition;         // of the block's first row in the source
     int32_t rowPlace, endPlace;  // across the walk: the true row, or column if transposed
     int32_t dstOrigin[3], dstPitch[3];
     int32_t srcOrigin[3], srcPitch[3];

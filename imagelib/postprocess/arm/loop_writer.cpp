@@ -27,7 +27,7 @@ uint32_t LoopWriter::write() {
     writeColumns();
 
     m_code.ldr(r0, sp, offsetof(Frame, rowPosition));
-    m_code.addConstant(r0, r0, low32(walk.height * m_plan.stepY));
+    m_code.addConstant(r0, r0, inUnits(m_plan, walk.height * m_plan.stepY));
     m_code.str(r0, sp, offsetof(Frame, rowPosition));
     m_code.ldr(r1, sp, offsetof(Frame, rowPlace));
     m_code.addConstant(r1, r1, m_mirrorsAcross ? -walk.height : walk.height);
@@ -81,11 +81,11 @@ void LoopWriter::begin() {
     if (hasTable(m_plan)) m_code.address(kTable, m_tableAt);
 }
 
-// The source position, 16.16, of the band's first column or row.
+// The source position of the band's first column or row.
 void LoopWriter::storeStart(Register edge, int64_t dstOrg, int64_t srcOrg, int64_t step, int32_t positionSlot) {
-    const int64_t centre = m_plan.bilinear ? step - (step >> 1) - 0x8000 : 0;
-    m_code.setConstant(r8, low32(step));
-    m_code.setConstant(r9, low32(srcOrg * postprocess::kOnePixel + centre - dstOrg * step));
+    const int64_t centre = interpolates(m_plan) ? step - (step >> 1) - 0x8000 : 0;
+    m_code.setConstant(r8, inUnits(m_plan, step));
+    m_code.setConstant(r9, inUnits(m_plan, srcOrg * postprocess::kOnePixel + centre - dstOrg * step));
     m_code.mla(r12, edge, r8, r9);
     m_code.str(r12, sp, positionSlot);
 }
@@ -123,21 +123,21 @@ void LoopWriter::beginRow() {
 void LoopWriter::beginSourceRow(int row) {
     const int64_t step = m_plan.walk.doubled ? postprocess::kOnePixel : m_plan.stepY;
     m_code.ldr(r12, sp, offsetof(Frame, rowPosition));
-    m_code.addConstant(r12, r12, low32(row * step));
+    m_code.addConstant(r12, r12, inUnits(m_plan, row * step));
     if (m_reader.clampsDown()) m_reader.clamp(r12, m_plan.srcClip.top, m_plan.srcClip.bottom);
-    if (m_plan.bilinear) {
+    if (interpolates(m_plan)) {
         m_code.settingFlags().mov(r0, lsl(r12, 16));
         m_code.mov(r0, lsr(r0, 16));
         m_code.str(r0, sp, static_cast<int32_t>(offsetof(Frame, fractionDown)) + 4 * row);
     }
-    m_code.mov(r12, asr(r12, 16));
+    m_reader.pixelAt(r12, r12);
     for (int c = 0; c < m_plan.src.components; ++c) {
         const Register sample = sampleIndex(m_code, m_plan.src.subY[c], r12, r0);
         m_code.ldr(r5, sp, slot(offsetof(Frame, srcPitch), 0, c));
         m_code.ldr(r6, sp, slot(offsetof(Frame, srcOrigin), 0, c));
         m_code.mla(r1, sample, r5, r6);
         m_code.str(r1, sp, slot(offsetof(Frame, srcRow), row, c));
-        if (c != 0 || !m_plan.bilinear) continue;
+        if (c != 0 || !interpolates(m_plan)) continue;
         // At fraction 0 the row below has no part, and may not be there.
         m_code.when(Condition::NotEqual).add(r1, r1, r5);
         m_code.str(r1, sp, static_cast<int32_t>(offsetof(Frame, srcRowBelow)) + 4 * row);
@@ -174,7 +174,7 @@ void LoopWriter::writeColumns() {
             m_writer.write(pixel);
         }
     }
-    m_code.addConstant(kPosition, kPosition, low32(walk.width * m_plan.stepX));
+    m_code.addConstant(kPosition, kPosition, inUnits(m_plan, walk.width * m_plan.stepX));
     m_code.addConstant(kPlace, kPlace, m_mirrorsAlong ? -walk.width : walk.width);
     m_code.ldr(r12, sp, offsetof(Frame, lastPlace));
     m_code.cmp(kPlace, r12);

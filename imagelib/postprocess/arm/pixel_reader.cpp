@@ -12,10 +12,10 @@ namespace {
 bool leaves(const StagePlan& plan, int64_t first, int64_t last, int64_t dstOrg, int64_t srcOrg, int64_t step,
             int32_t low, int32_t high) {
     const auto position = [&](int64_t pixel) {
-        return (pixel - dstOrg) * step + srcOrg * 65536 + (plan.bilinear ? step - (step >> 1) - 0x8000 : 0);
+        return (pixel - dstOrg) * step + srcOrg * 65536 + (interpolates(plan) ? step - (step >> 1) - 0x8000 : 0);
     };
     const int64_t end = int64_t{high} * 65536;
-    return position(first) < int64_t{low} * 65536 || position(last) >= (plan.bilinear ? end - 65535 : end);
+    return position(first) < int64_t{low} * 65536 || position(last) >= (interpolates(plan) ? end - 65535 : end);
 }
 
 }  // namespace
@@ -34,12 +34,18 @@ PixelReader::PixelReader(const StagePlan& plan, Assembler& code)
 
 void PixelReader::clamp(Register position, int32_t low, int32_t high) {
     const auto limit = [&](int32_t pixel, Condition beyond) {
-        m_code.setConstant(lr, std::clamp(pixel, -0x8000, 0x7fff) * 65536);
+        m_code.setConstant(lr, m_plan.sameSize ? pixel : std::clamp(pixel, -0x8000, 0x7fff) * 65536);
         m_code.cmp(position, lr);
         m_code.when(beyond).mov(position, lr);
     };
     limit(high - 1, Condition::Greater);
     limit(low, Condition::Less);
+}
+
+Register PixelReader::pixelAt(Register position, Register to) {
+    if (fractionBits(m_plan) == 0) return position;
+    m_code.mov(to, asr(position, fractionBits(m_plan)));
+    return to;
 }
 
 void PixelReader::beginRow() {
@@ -51,7 +57,7 @@ void PixelReader::beginRow() {
 Register PixelReader::positionOf(const BlockWalk::Pixel& pixel) {
     if (pixel.column == 0 && !m_clampsAcross) return kPosition;
     const int64_t step = m_plan.walk.doubled ? postprocess::kOnePixel : m_plan.stepX;
-    m_code.addConstant(r12, kPosition, static_cast<int32_t>(static_cast<uint32_t>(pixel.column * step)));
+    m_code.addConstant(r12, kPosition, inUnits(m_plan, pixel.column * step));
     if (m_clampsAcross) clamp(r12, m_plan.srcClip.left, m_plan.srcClip.right);
     return r12;
 }
@@ -62,8 +68,7 @@ void PixelReader::read(const BlockWalk::Pixel& pixel) {
 
     const bool wanted = m_plan.dst.components == 3 || m_plan.dst.rgb();
     if (pixel.readsChroma && wanted && m_plan.src.components == 3) {
-        m_code.mov(r0, asr(position, 16));
-        readChroma(pixel.row, r0);
+        readChroma(pixel.row, pixelAt(position, r0));
     }
     readLuma(pixel.row, position);
 }
@@ -79,31 +84,28 @@ void PixelReader::readChroma(int row, Register column) {
 }
 
 void PixelReader::readLuma(int row, Register position) {
-    if (m_plan.bilinear) {
+    if (interpolates(m_plan)) {
         locateNeighbours(row, position);
         return fetchBetween(kComponent[0], row, 0);
     }
-    m_code.mov(r12, asr(position, 16));
-    const Operand offset = columnOffset(m_code, m_plan.src, 0, r12, r0);
+    const Operand offset = columnOffset(m_code, m_plan.src, 0, pixelAt(position, r12), r0);
     m_code.ldr(lr, sp, slot(offsetof(Frame, srcRow), row));
     m_code.ldrb(kComponent[0], lr, offset);
 }
 
 void PixelReader::readColour(int row, Register position) {
     const int components = m_alpha ? 4 : 3;
-    if (m_plan.bilinear) {
+    if (interpolates(m_plan)) {
         locateNeighbours(row, position);
         for (int c = 0; c < components; ++c) fetchBetween(c == 3 ? kAlpha : kComponent[c], row, c);
         return;
     }
-    m_code.mov(r12, asr(position, 16));
-    locate(r0, r12, slot(offsetof(Frame, srcRow), row));
+    locate(r0, pixelAt(position, r12), slot(offsetof(Frame, srcRow), row));
     for (int c = 0; c < components; ++c) fetch(c == 3 ? kAlpha : kComponent[c], r0, c);
 }
 
 void PixelReader::readWhole(const BlockWalk::Pixel& pixel) {
-    m_code.mov(r12, asr(positionOf(pixel), 16));
-    const Operand offset = columnOffset(m_code, m_plan.src, 0, r12, r0);
+    const Operand offset = columnOffset(m_code, m_plan.src, 0, pixelAt(positionOf(pixel), r12), r0);
     m_code.ldr(lr, sp, slot(offsetof(Frame, srcRow), pixel.row));
     if (m_plan.src.bits == 32) return m_code.ldr(r0, lr, offset);
     m_code.add(lr, lr, offset);

@@ -13,8 +13,10 @@ public:
     bool clampsAcross() const { return m_clampsAcross; }
     bool clampsDown() const { return m_clampsDown; }
 
-    // Brings a 16.16 position inside the clip; uses lr.
+    // Brings a position inside the clip; uses lr.
     void clamp(Register position, int32_t low, int32_t high);
+    // The whole pixel of a position: in `to`, or the position itself.
+    Register pixelAt(Register position, Register to);
 
     // Once for each row of blocks, before its columns.
     void beginRow();
