@@ -61,6 +61,7 @@ public:
     void xorWith(Register to, Register a, uint32_t bits) { data(kEor, to, a, bits); }
     void clear(Register to, Register a, uint32_t bits) { data(kBic, to, a, bits); }
     void cmp(Register a, uint32_t bits) { data(kCmp, r0, a, bits); }
+    void tst(Register a, uint32_t bits) { data(kTst, r0, a, bits); }
 
     void setConstant(Register to, int32_t value) { MMoveConst(n(to), value, m_writer); }
     void addConstant(Register to, Register from, int32_t value) {
@@ -103,6 +104,19 @@ public:
 
     void branch(uint32_t target) {
         MDynBIOEx2(kBranch, (static_cast<int32_t>(target) - static_cast<int32_t>(here()) - 2) * 4, m_writer);
+    }
+    // A branch to a place that is not written yet, and that place.
+    struct Jump {
+        uint32_t* word;
+        uint32_t from;
+    };
+    Jump jump() {
+        const Jump made = {m_writer->words, here()};
+        MDynBIOEx2(kBranch, 0, m_writer);
+        return made;
+    }
+    void land(Jump jump) {
+        if (jump.word) *jump.word |= (here() - jump.from - 2) & 0xffffff;
     }
     // The address of a table behind the code, whose place the first pass finds.
     void address(Register to, uint32_t target) {

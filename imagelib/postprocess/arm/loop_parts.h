@@ -30,6 +30,7 @@ inline int32_t inUnits(const StagePlan& plan, int64_t position) {
 inline constexpr Register kNear[4] = {r0, r1, r2, r3};  // neighbours in the source: left, right, and those below
 inline constexpr Register kTable = r4;
 inline constexpr Register kAlpha = r5;
+inline constexpr Register kSkipsChroma = r5;  // of a row from RGB to YUV, if not 0
 // R, G, B or Y, Cb, Cr. Chroma stays for the pixels that read none of their own; on its way to RGB it is words of the
 // colour table.
 inline constexpr Register kComponent[3] = {r6, r7, r8};

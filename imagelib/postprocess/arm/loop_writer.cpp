@@ -115,6 +115,7 @@ void LoopWriter::beginRow() {
     for (int row = 0; row < sourceRows; ++row) beginSourceRow(row);
     for (int row = 0; row < m_plan.walk.height; ++row) beginDestinationRow(row);
     m_reader.beginRow();
+    m_writer.beginRow();
     startCarries(m_plan, m_code);
     m_code.ldr(kPlace, sp, offsetof(Frame, firstPlace));
     m_code.ldr(kPosition, sp, offsetof(Frame, firstPosition));

@@ -3,7 +3,10 @@
 namespace arm {
 
 PixelWriter::PixelWriter(const StagePlan& plan, Assembler& code)
-    : m_plan(plan), m_code(code), m_towards((plan.transpose ? plan.mirrorY : plan.mirrorX) ? -1 : 1) {}
+    : m_plan(plan),
+      m_code(code),
+      m_towards((plan.transpose ? plan.mirrorY : plan.mirrorX) ? -1 : 1),
+      m_rowsTowards((plan.transpose ? plan.mirrorX : plan.mirrorY) ? -1 : 1) {}
 
 void PixelWriter::write(const BlockWalk::Pixel& pixel) {
     switch (m_plan.kind) {
@@ -72,10 +75,36 @@ void PixelWriter::writeYuv(const BlockWalk::Pixel& pixel) {
     storeSample(pixel.row, pixel.column, 0, fromRgb ? r0 : kComponent[0]);
 
     if (m_plan.dst.components == 1 || !pixel.storesChroma) return;
+    const bool skipsColumns = onlyLastCounts(m_plan.dstSubX), skipsRows = onlyLastCounts(m_plan.dstSubY);
+    if (skipsColumns) compareToLast(kPlace, m_towards, offsetof(Frame, lastPlace));
+    if (skipsRows) (skipsColumns ? m_code.when(Condition::Equal) : m_code).cmp(kSkipsChroma, 0u);
+    Assembler::Jump pastChroma = {};
+    if (skipsColumns || skipsRows) pastChroma = m_code.when(Condition::NotEqual).jump();
     for (int c = 1; c < 3; ++c) {
         if (fromRgb) makeYuv(m_plan, m_code, c, r0);
         storeSample(pixel.row, pixel.column, c, fromRgb ? r0 : kComponent[c]);
     }
+    m_code.land(pastChroma);
+}
+
+bool PixelWriter::onlyLastCounts(int pixels) const {
+    return m_plan.kind == Kind::RgbToYuv && m_plan.walk.count == 1 && pixels == 2;
+}
+
+void PixelWriter::beginRow() {
+    if (m_plan.dst.components == 1 || !onlyLastCounts(m_plan.dstSubY)) return;
+    m_code.ldr(r12, sp, offsetof(Frame, rowPlace));
+    compareToLast(r12, m_rowsTowards, offsetof(Frame, endPlace));
+    m_code.mov(kSkipsChroma, 1u);
+    m_code.when(Condition::Equal).mov(kSkipsChroma, 0u);
+}
+
+// Equal when the next pixel has another sample, or there is none. Uses r0 and lr.
+void PixelWriter::compareToLast(Register place, int towards, int32_t endSlot) {
+    m_code.addConstant(lr, place, towards);
+    m_code.ldr(r0, sp, endSlot);
+    m_code.cmp(lr, r0);
+    m_code.when(Condition::NotEqual).tst(towards > 0 ? lr : place, 1);
 }
 
 void PixelWriter::storeSample(int row, int column, int c, Register value) {

@@ -10,6 +10,8 @@ class PixelWriter {
 public:
     PixelWriter(const StagePlan& plan, Assembler& code);
 
+    // Once for each row of blocks, before its columns.
+    void beginRow();
     void write(const BlockWalk::Pixel& pixel);
     void writeWhole(const BlockWalk::Pixel& pixel);
 
@@ -26,12 +28,16 @@ private:
     void storeValue(int row, int column, Register value, Register third);
     void storeSample(int row, int column, int c, Register value);
 
+    // Where several pixels of a band write one chroma sample, only the last one needs to compute it.
+    bool onlyLastCounts(int pixels) const;
+    void compareToLast(Register place, int towards, int32_t endSlot);
+
     Address address(int row, int column, int c);
     Register plainAddress(int row, int column);
 
     const StagePlan& m_plan;
     Assembler& m_code;
-    int m_towards;  // next pixels lie here in the destination
+    int m_towards, m_rowsTowards;  // the next pixels, and the next rows, in the destination
 };
 
 }  // namespace arm
