@@ -5,13 +5,20 @@
 
 namespace arm {
 
+namespace {
+
+bool within(int64_t first, int64_t end, int64_t limit) { return first >= -limit && end < limit; }
+
+}  // namespace
+
 bool canCompile(const StagePlan& plan) {
-    if (plan.sameSize) return true;
-    constexpr int64_t kEnd = 0x8000;
-    const postprocess::Rect& clip = plan.srcClip;
-    return plan.srcOrgX >= -kEnd && plan.srcOrgX + int64_t{plan.srcWidth} < kEnd && plan.srcOrgY >= -kEnd &&
-           plan.srcOrgY + int64_t{plan.srcHeight} < kEnd && clip.left < kEnd && clip.top < kEnd && clip.right > -kEnd &&
-           clip.bottom > -kEnd;
+    constexpr int64_t kFarthest = 1 << 26;  // samples of odd widths are found exactly up to here
+    const int64_t limit = plan.sameSize ? kFarthest : 0x8000;
+    const postprocess::Rect &frame = plan.dstFrame, &clip = plan.srcClip;
+    return within(frame.left, frame.right, kFarthest) && within(frame.top, frame.bottom, kFarthest) &&
+           within(plan.srcOrgX, plan.srcOrgX + int64_t{plan.srcWidth}, limit) &&
+           within(plan.srcOrgY, plan.srcOrgY + int64_t{plan.srcHeight}, limit) && clip.left < limit &&
+           clip.top < limit && clip.right > -limit && clip.bottom > -limit;
 }
 
 Result compile(const StagePlan& plan, postprocess::Routine& routine) {

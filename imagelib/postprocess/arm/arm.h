@@ -4,7 +4,7 @@
 
 namespace arm {
 
-// Whether positions fit into 32 bits. Resampled sources of 32,768 pixels a side and more are left to C++.
+// Whether all positions fit into 32 bits. C++ takes the others, such as resampled sources of 32,768 pixels a side.
 bool canCompile(const postprocess::StagePlan& plan);
 
 // The back end for 32-bit ARM: machine code for one plan, its tables behind it. Runs on every host; what it makes runs

@@ -24,9 +24,9 @@ void PrintTo(const ConversionCase& c, std::ostream* out) {
     *out << std::hex << c.from << " to " << c.to << std::dec << ", " << c.sourceWidth << 'x' << c.sourceHeight << " to "
          << c.width << 'x' << c.height << ", rotate " << c.param.rotate << ", resample " << c.param.resample
          << ", stageMode " << c.param.stageMode << ", cpuLevel " << c.param.cpuLevel << ", dither " << c.param.dither
-         << ", contrast " << c.param.contrast << ", area " << c.area.left << ' ' << c.area.top << ' ' << c.area.right
-         << ' ' << c.area.bottom << ", clip " << c.param.srcClip.left << ' ' << c.param.srcClip.top << ' '
-         << c.param.srcClip.right << ' ' << c.param.srcClip.bottom;
+         << ", fit " << c.param.fitFlags << ", contrast " << c.param.contrast << ", area " << c.area.left << ' '
+         << c.area.top << ' ' << c.area.right << ' ' << c.area.bottom << ", clip " << c.param.srcClip.left << ' '
+         << c.param.srcClip.top << ' ' << c.param.srcClip.right << ' ' << c.param.srcClip.bottom;
 }
 
 namespace {

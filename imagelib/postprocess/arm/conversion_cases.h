@@ -84,7 +84,7 @@ inline constexpr int32_t kCpuLevels[] = {0, 2, 3, 4, 5};
 inline constexpr int32_t kAdjustments[][3] = {{0, 0, 0}, {25, 0, 0}, {-10, 30, -40}, {0, -128, 0}, {60, 128, 100}};
 inline constexpr int32_t kOrigins[][4] = {{0, 0, 0, 0}, {3, -2, 0, 0}, {0, 0, -5, 7}, {-8, 4, 4, -4}};
 
-enum Trait { From, To, Size, Rotate, Resample, StageMode, CpuLevel, Dither, Area, Adjust, Origin, Clip, kTraits };
+enum Trait { From, To, Size, Rotate, Resample, StageMode, CpuLevel, Dither, Area, Adjust, Origin, Clip, Fit, kTraits };
 inline constexpr int kValues[kTraits] = {std::size(kIds),
                                          std::size(kIds) - kPalettes,
                                          std::size(kSizes),
@@ -96,7 +96,8 @@ inline constexpr int kValues[kTraits] = {std::size(kIds),
                                          3,
                                          std::size(kAdjustments),
                                          std::size(kOrigins),
-                                         3};
+                                         3,
+                                         4};
 inline constexpr int kMostValues = 64;
 
 using Choice = std::array<int, kTraits>;
@@ -160,6 +161,7 @@ inline ConversionCase spellOut(const Choice& choice) {
     const int32_t *adjustment = kAdjustments[choice[Adjust]], *origin = kOrigins[choice[Origin]];
     param.brightness = adjustment[0], param.contrast = adjustment[1], param.saturation = adjustment[2];
     param.srcOrgX = origin[0], param.srcOrgY = origin[1], param.dstOrgX = origin[2], param.dstOrgY = origin[3];
+    param.fitFlags = static_cast<uint32_t>(choice[Fit]);
     param.alpha = 0x5A;
     const int32_t right = param.srcOrgX + made.sourceWidth, bottom = param.srcOrgY + made.sourceHeight;
     if (choice[Clip] == 1) param.srcClip = {param.srcOrgX + made.sourceWidth / 3, param.srcOrgY, right, bottom};

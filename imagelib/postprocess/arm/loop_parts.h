@@ -39,6 +39,11 @@ inline constexpr Register kPosition = r10;  // of the block in the source
 inline constexpr Register kFraction = r11;  // of a bilinear pixel's column
 inline constexpr Register kCarry[3] = {r3, r5, r11};  // of dithered pixels, which are never bilinear
 
+// --- The walk goes up or down the destination's columns and rows: 1 or -1 from pixel to pixel, and from row to row.
+
+inline int towardsNext(const StagePlan& plan) { return (plan.transpose ? plan.mirrorY : plan.mirrorX) ? -1 : 1; }
+inline int towardsNextRow(const StagePlan& plan) { return (plan.transpose ? plan.mirrorX : plan.mirrorY) ? -1 : 1; }
+
 // --- The stack frame, in words. Rows are those of a block.
 
 struct Frame {

@@ -11,13 +11,7 @@ int32_t low32(int64_t value) { return static_cast<int32_t>(static_cast<uint32_t>
 }  // namespace
 
 LoopWriter::LoopWriter(const StagePlan& plan, MDynWriter& writer, uint32_t tableAt)
-    : m_plan(plan),
-      m_code(writer),
-      m_reader(plan, m_code),
-      m_writer(plan, m_code),
-      m_tableAt(tableAt),
-      m_mirrorsAlong(plan.transpose ? plan.mirrorY : plan.mirrorX),
-      m_mirrorsAcross(plan.transpose ? plan.mirrorX : plan.mirrorY) {}
+    : m_plan(plan), m_code(writer), m_reader(plan, m_code), m_writer(plan, m_code), m_tableAt(tableAt) {}
 
 uint32_t LoopWriter::write() {
     const BlockWalk& walk = m_plan.walk;
@@ -30,7 +24,7 @@ uint32_t LoopWriter::write() {
     m_code.addConstant(r0, r0, inUnits(m_plan, walk.height * m_plan.stepY));
     m_code.str(r0, sp, offsetof(Frame, rowPosition));
     m_code.ldr(r1, sp, offsetof(Frame, rowPlace));
-    m_code.addConstant(r1, r1, m_mirrorsAcross ? -walk.height : walk.height);
+    m_code.addConstant(r1, r1, walk.height * towardsNextRow(m_plan));
     m_code.str(r1, sp, offsetof(Frame, rowPlace));
     m_code.ldr(r2, sp, offsetof(Frame, endPlace));
     m_code.cmp(r1, r2);
@@ -62,8 +56,8 @@ void LoopWriter::begin() {
         m_code.sub(last, r12, last);
     };
     const int64_t acrossEdges = int64_t{frame.left} + frame.right, downEdges = int64_t{frame.top} + frame.bottom;
-    if (m_mirrorsAlong) mirror(r4, r6, m_plan.transpose ? downEdges : acrossEdges);
-    if (m_mirrorsAcross) mirror(r5, r7, m_plan.transpose ? acrossEdges : downEdges);
+    if (towardsNext(m_plan) < 0) mirror(r4, r6, m_plan.transpose ? downEdges : acrossEdges);
+    if (towardsNextRow(m_plan) < 0) mirror(r5, r7, m_plan.transpose ? acrossEdges : downEdges);
     m_code.str(r4, sp, offsetof(Frame, firstPlace));
     m_code.str(r6, sp, offsetof(Frame, lastPlace));
     m_code.str(r5, sp, offsetof(Frame, rowPlace));
@@ -147,7 +141,7 @@ void LoopWriter::beginSourceRow(int row) {
 
 void LoopWriter::beginDestinationRow(int row) {
     m_code.ldr(r12, sp, offsetof(Frame, rowPlace));
-    m_code.addConstant(r12, r12, m_mirrorsAcross ? -row : row);
+    m_code.addConstant(r12, r12, row * towardsNextRow(m_plan));
     for (int c = 0; c < m_plan.dst.components; ++c) {
         m_code.ldr(r6, sp, slot(offsetof(Frame, dstOrigin), 0, c));
         if (m_plan.transpose) {
@@ -176,7 +170,7 @@ void LoopWriter::writeColumns() {
         }
     }
     m_code.addConstant(kPosition, kPosition, inUnits(m_plan, walk.width * m_plan.stepX));
-    m_code.addConstant(kPlace, kPlace, m_mirrorsAlong ? -walk.width : walk.width);
+    m_code.addConstant(kPlace, kPlace, walk.width * towardsNext(m_plan));
     m_code.ldr(r12, sp, offsetof(Frame, lastPlace));
     m_code.cmp(kPlace, r12);
     m_code.when(Condition::NotEqual).branch(nextBlock);

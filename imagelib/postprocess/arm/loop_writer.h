@@ -32,7 +32,6 @@ private:
     PixelReader m_reader;
     PixelWriter m_writer;
     uint32_t m_tableAt;
-    bool m_mirrorsAlong, m_mirrorsAcross;  // the walk's rows, and the order of them
 };
 
 }  // namespace arm

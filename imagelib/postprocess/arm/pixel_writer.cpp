@@ -2,12 +2,6 @@
 
 namespace arm {
 
-PixelWriter::PixelWriter(const StagePlan& plan, Assembler& code)
-    : m_plan(plan),
-      m_code(code),
-      m_towards((plan.transpose ? plan.mirrorY : plan.mirrorX) ? -1 : 1),
-      m_rowsTowards((plan.transpose ? plan.mirrorX : plan.mirrorY) ? -1 : 1) {}
-
 void PixelWriter::write(const BlockWalk::Pixel& pixel) {
     switch (m_plan.kind) {
         case Kind::YuvToRgb:
@@ -76,7 +70,7 @@ void PixelWriter::writeYuv(const BlockWalk::Pixel& pixel) {
 
     if (m_plan.dst.components == 1 || !pixel.storesChroma) return;
     const bool skipsColumns = onlyLastCounts(m_plan.dstSubX), skipsRows = onlyLastCounts(m_plan.dstSubY);
-    if (skipsColumns) compareToLast(kPlace, m_towards, offsetof(Frame, lastPlace));
+    if (skipsColumns) compareToLast(kPlace, towardsNext(m_plan), offsetof(Frame, lastPlace));
     if (skipsRows) (skipsColumns ? m_code.when(Condition::Equal) : m_code).cmp(kSkipsChroma, 0u);
     Assembler::Jump pastChroma = {};
     if (skipsColumns || skipsRows) pastChroma = m_code.when(Condition::NotEqual).jump();
@@ -94,7 +88,7 @@ bool PixelWriter::onlyLastCounts(int pixels) const {
 void PixelWriter::beginRow() {
     if (m_plan.dst.components == 1 || !onlyLastCounts(m_plan.dstSubY)) return;
     m_code.ldr(r12, sp, offsetof(Frame, rowPlace));
-    compareToLast(r12, m_rowsTowards, offsetof(Frame, endPlace));
+    compareToLast(r12, towardsNextRow(m_plan), offsetof(Frame, endPlace));
     m_code.mov(kSkipsChroma, 1u);
     m_code.when(Condition::Equal).mov(kSkipsChroma, 0u);
 }
@@ -116,7 +110,7 @@ void PixelWriter::storeSample(int row, int column, int c, Register value) {
 PixelWriter::Address PixelWriter::address(int row, int column, int c) {
     const int32_t rowSlot = slot(offsetof(Frame, dstRow), row, c);
     Register place = kPlace;
-    if (column) m_code.addConstant(place = lr, kPlace, column * m_towards);
+    if (column) m_code.addConstant(place = lr, kPlace, column * towardsNext(m_plan));
     if (m_plan.transpose) {
         const Register sample = sampleIndex(m_code, m_plan.dst.subY[c], place, r1);
         const Register distance = sample == lr ? r12 : lr, base = sample == lr ? lr : r12;

@@ -8,7 +8,7 @@ namespace arm {
 // Emits converting a pixel that PixelReader has read, and storing it.
 class PixelWriter {
 public:
-    PixelWriter(const StagePlan& plan, Assembler& code);
+    PixelWriter(const StagePlan& plan, Assembler& code) : m_plan(plan), m_code(code) {}
 
     // Once for each row of blocks, before its columns.
     void beginRow();
@@ -37,7 +37,6 @@ private:
 
     const StagePlan& m_plan;
     Assembler& m_code;
-    int m_towards, m_rowsTowards;  // the next pixels, and the next rows, in the destination
 };
 
 }  // namespace arm
