@@ -11,7 +11,12 @@ int32_t low32(int64_t value) { return static_cast<int32_t>(static_cast<uint32_t>
 }  // namespace
 
 LoopWriter::LoopWriter(const StagePlan& plan, MDynWriter& writer, uint32_t tableAt)
-    : m_plan(plan), m_code(writer), m_reader(plan, m_code), m_writer(plan, m_code), m_tableAt(tableAt) {}
+    : m_plan(plan),
+      m_code(writer),
+      m_held(plan, m_code),
+      m_reader(plan, m_held, m_code),
+      m_writer(plan, m_held, m_code),
+      m_tableAt(tableAt) {}
 
 uint32_t LoopWriter::write() {
     const BlockWalk& walk = m_plan.walk;
@@ -110,6 +115,7 @@ void LoopWriter::beginRow() {
     for (int row = 0; row < m_plan.walk.height; ++row) beginDestinationRow(row);
     m_reader.beginRow();
     m_writer.beginRow();
+    m_held.load();
     startCarries(m_plan, m_code);
     m_code.ldr(kPlace, sp, offsetof(Frame, firstPlace));
     m_code.ldr(kPosition, sp, offsetof(Frame, firstPosition));
@@ -171,8 +177,7 @@ void LoopWriter::writeColumns() {
     }
     m_code.addConstant(kPosition, kPosition, inUnits(m_plan, walk.width * m_plan.stepX));
     m_code.addConstant(kPlace, kPlace, walk.width * towardsNext(m_plan));
-    m_code.ldr(r12, sp, offsetof(Frame, lastPlace));
-    m_code.cmp(kPlace, r12);
+    m_code.cmp(kPlace, m_held.get(slot(offsetof(Frame, lastPlace)), r12));
     m_code.when(Condition::NotEqual).branch(nextBlock);
 }
 

@@ -29,6 +29,7 @@ private:
 
     const StagePlan& m_plan;
     Assembler m_code;
+    HeldWords m_held;
     PixelReader m_reader;
     PixelWriter m_writer;
     uint32_t m_tableAt;

@@ -20,8 +20,9 @@ bool leaves(const StagePlan& plan, int64_t first, int64_t last, int64_t dstOrg, 
 
 }  // namespace
 
-PixelReader::PixelReader(const StagePlan& plan, Assembler& code)
+PixelReader::PixelReader(const StagePlan& plan, const HeldWords& held, Assembler& code)
     : m_plan(plan),
+      m_held(held),
       m_code(code),
       m_bytes(!plan.src.rgb() || wholeBytes(plan.src)),
       m_alpha(plan.dst.alphaAt >= 0 && plan.src.alphaAt >= 0) {
@@ -77,8 +78,8 @@ void PixelReader::readChroma(int row, Register column) {
     // Both samples lie at the same offset, each from its own pointer.
     const Operand offset = columnOffset(m_code, m_plan.src, 1, column, r1);
     for (int c = 1; c < 3; ++c) {
-        m_code.ldr(lr, sp, slot(offsetof(Frame, srcRow), row, c));
-        m_code.ldrb(kComponent[c], lr, offset);
+        const Register samples = m_held.get(slot(offsetof(Frame, srcRow), row, c), lr);
+        m_code.ldrb(kComponent[c], samples, offset);
     }
     lookUpChroma(m_plan, m_code);
 }
@@ -89,8 +90,7 @@ void PixelReader::readLuma(int row, Register position) {
         return fetchBetween(kComponent[0], row, 0);
     }
     const Operand offset = columnOffset(m_code, m_plan.src, 0, pixelAt(position, r12), r0);
-    m_code.ldr(lr, sp, slot(offsetof(Frame, srcRow), row));
-    m_code.ldrb(kComponent[0], lr, offset);
+    m_code.ldrb(kComponent[0], m_held.get(slot(offsetof(Frame, srcRow), row), lr), offset);
 }
 
 void PixelReader::readColour(int row, Register position) {
@@ -106,9 +106,9 @@ void PixelReader::readColour(int row, Register position) {
 
 void PixelReader::readWhole(const BlockWalk::Pixel& pixel) {
     const Operand offset = columnOffset(m_code, m_plan.src, 0, pixelAt(positionOf(pixel), r12), r0);
-    m_code.ldr(lr, sp, slot(offsetof(Frame, srcRow), pixel.row));
-    if (m_plan.src.bits == 32) return m_code.ldr(r0, lr, offset);
-    m_code.add(lr, lr, offset);
+    const Register pixels = m_held.get(slot(offsetof(Frame, srcRow), pixel.row), lr);
+    if (m_plan.src.bits == 32) return m_code.ldr(r0, pixels, offset);
+    m_code.add(lr, pixels, offset);
     m_code.ldrh(r0, lr);
     if (m_plan.src.bits == 24) m_code.ldrb(r1, lr, 2);
 }
@@ -118,8 +118,7 @@ void PixelReader::locate(Register to, Register column, int32_t rowSlot) {
     const PixelLayout& layout = m_plan.src;
     if (layout.family == Family::Palette) {
         const int perByte = 8 / layout.bits;
-        m_code.ldr(lr, sp, rowSlot);
-        m_code.ldrb(to, lr, asr(column, std::countr_zero(static_cast<unsigned>(perByte))));
+        m_code.ldrb(to, m_held.get(rowSlot, lr), asr(column, std::countr_zero(static_cast<unsigned>(perByte))));
         if (perByte > 1) {  // the first pixel lies in the highest bits
             m_code.xorWith(lr, column, static_cast<uint32_t>(perByte - 1));
             m_code.andWith(lr, lr, static_cast<uint32_t>(perByte - 1));
@@ -130,9 +129,9 @@ void PixelReader::locate(Register to, Register column, int32_t rowSlot) {
         return m_code.ldr(to, kTable, lsl(to, 2));
     }
     const Operand offset = columnOffset(m_code, layout, 0, column, to);
-    m_code.ldr(lr, sp, rowSlot);
-    if (!m_bytes && layout.bits == 32) return m_code.ldr(to, lr, offset);
-    m_code.add(to, lr, offset);
+    const Register pixels = m_held.get(rowSlot, lr);
+    if (!m_bytes && layout.bits == 32) return m_code.ldr(to, pixels, offset);
+    m_code.add(to, pixels, offset);
     if (m_bytes) return;
     if (layout.bits == 24) m_code.ldrb(lr, to, 2);
     m_code.ldrh(to, to);

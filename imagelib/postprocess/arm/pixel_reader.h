@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/postprocess/arm/held_words.h"
 #include "imagelib/postprocess/arm/loop_parts.h"
 
 namespace arm {
@@ -7,7 +8,7 @@ namespace arm {
 // Emits the reading of one pixel at its source position, nearest or bilinear, into kComponent and kAlpha.
 class PixelReader {
 public:
-    PixelReader(const StagePlan& plan, Assembler& code);
+    PixelReader(const StagePlan& plan, const HeldWords& held, Assembler& code);
 
     // Whether positions of this plan can leave what may be read; they are clamped then.
     bool clampsAcross() const { return m_clampsAcross; }
@@ -37,6 +38,7 @@ private:
     void moveTowards(Register from, Register to, Register fraction);
 
     const StagePlan& m_plan;
+    const HeldWords& m_held;
     Assembler& m_code;
     bool m_clampsAcross, m_clampsDown;
     bool m_bytes;  // components are fetched from memory one by one, not from the pixel's value

@@ -96,8 +96,7 @@ void PixelWriter::beginRow() {
 // Equal when the next pixel has another sample, or there is none. Uses r0 and lr.
 void PixelWriter::compareToLast(Register place, int towards, int32_t endSlot) {
     m_code.addConstant(lr, place, towards);
-    m_code.ldr(r0, sp, endSlot);
-    m_code.cmp(lr, r0);
+    m_code.cmp(lr, m_held.get(endSlot, r0));
     m_code.when(Condition::NotEqual).tst(towards > 0 ? lr : place, 1);
 }
 
@@ -114,15 +113,11 @@ PixelWriter::Address PixelWriter::address(int row, int column, int c) {
     if (m_plan.transpose) {
         const Register sample = sampleIndex(m_code, m_plan.dst.subY[c], place, r1);
         const Register distance = sample == lr ? r12 : lr, base = sample == lr ? lr : r12;
-        m_code.ldr(distance, sp, slot(offsetof(Frame, dstPitch), 0, c));
-        m_code.mul(distance, sample, distance);
-        m_code.ldr(base, sp, rowSlot);
-        return {base, distance};
+        m_code.mul(distance, sample, m_held.get(slot(offsetof(Frame, dstPitch), 0, c), distance));
+        return {m_held.get(rowSlot, base), distance};
     }
     const Operand offset = columnOffset(m_code, m_plan.dst, c, place, r12);
-    const Register base = offset.reg == lr ? r12 : lr;
-    m_code.ldr(base, sp, rowSlot);
-    return {base, offset};
+    return {m_held.get(rowSlot, offset.reg == lr ? r12 : lr), offset};
 }
 
 }  // namespace arm

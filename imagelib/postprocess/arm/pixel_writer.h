@@ -1,6 +1,7 @@
 #pragma once
 
 #include "imagelib/postprocess/arm/colour_table.h"
+#include "imagelib/postprocess/arm/held_words.h"
 #include "imagelib/postprocess/arm/loop_parts.h"
 
 namespace arm {
@@ -8,7 +9,8 @@ namespace arm {
 // Emits converting a pixel that PixelReader has read, and storing it.
 class PixelWriter {
 public:
-    PixelWriter(const StagePlan& plan, Assembler& code) : m_plan(plan), m_code(code) {}
+    PixelWriter(const StagePlan& plan, const HeldWords& held, Assembler& code)
+        : m_plan(plan), m_held(held), m_code(code) {}
 
     // Once for each row of blocks, before its columns.
     void beginRow();
@@ -36,6 +38,7 @@ private:
     Register plainAddress(int row, int column);
 
     const StagePlan& m_plan;
+    const HeldWords& m_held;
     Assembler& m_code;
 };
 
