@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <string>
 
 #include "platform/text.h"
@@ -27,7 +29,9 @@ std::string catalogue() {
             "OrderCount=\"3\" isFavorite=\"0\" promomsg=\"new\" Status=\"1\" price=\"19.90\" OriginalPrice=\"29.90\" "
             "name=\"\xE7\x9B\xB8\xE5\x86\x8C " +
             id + "\" productiontime=\"3\" productiontime2=\"5\" type=\"customhard\" venderskuid=\"SKU" + id +
-            "\"><spec><width>8.5</width><height>11</height><coverbleed>0.125</coverbleed><spine>0.002:0.1</spine>"
+            "\"><desc>Hard cover, matt paper, opens flat. For photos in the usual sizes &amp; panoramas, 20 to 160 "
+            "pages."
+            "</desc><spec><width>8.5</width><height>11</height><coverbleed>0.125</coverbleed><spine>0.002:0.1</spine>"
             "</spec><covercolors>";
         for (const char* colour : {"red", "blue"})
             text += "<covercolor ProductId=\"" + std::to_string(1001 + 3 * i + (*colour == 'b')) + "\" id=\"" + colour +
@@ -37,18 +41,18 @@ std::string catalogue() {
     return text + "</catalog></catalogs></c>\n";
 }
 
-// The best of several runs disturbs least. What the work makes is freed off the clock, by whoever made it.
-template <class Work, class Free>
-double milliseconds(Work work, Free free) {
-    double best = 1e9;
-    for (int i = 0; i < 50; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        auto result = work();
-        best =
-            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-        free(std::move(result));
-    }
-    return best;
+// A large block makes the allocator sort out what was freed, before the next run would have to.
+void sortOutMemory() {
+    void* volatile block = std::malloc(100000);
+    std::free(block);
+}
+
+// What the work makes is freed off the clock.
+template <class Work>
+void measure(double& best, Work work) {
+    const auto start = std::chrono::steady_clock::now();
+    const auto result = work();
+    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
 }
 
 }  // namespace
@@ -59,21 +63,28 @@ int main() {
     std::ofstream(path, std::ios::binary) << text;
     const std::u16string name = toUtf16(path);
     const auto config = MakeOpr<CGlobalConfig>();
-    const double ours = milliseconds(
-        [&] {
+    struct FreeDocument {
+        void operator()(xmlDocPtr document) const { xmlFreeDoc(document); }
+    };
+    // In turns, and the best of many: that disturbs least.
+    double ours = 1e9, theirs = 1e9;
+    for (int i = 0; i < 100; ++i) {
+        measure(ours, [&] {
             const auto catalog = MakeOpr<CProductCatalog>();
             const auto link = std::make_shared<OwnerLink>();
             link->set(catalog, config);
             catalog->SetORPMgr(link);
             if (catalog->Init(name.c_str()) != kOprOk) std::puts("we refused the catalogue");
             return catalog;
-        },
-        [](auto&&) {});
-    const double theirs = milliseconds([&] { return xmlReadFile(path.c_str(), nullptr, 0); },
-                                       [](xmlDocPtr document) {
-                                           if (!document) std::puts("libxml2 refused the catalogue");
-                                           xmlFreeDoc(document);
-                                       });
+        });
+        sortOutMemory();
+        measure(theirs, [&] {
+            std::unique_ptr<xmlDoc, FreeDocument> document(xmlReadFile(path.c_str(), nullptr, 0));
+            if (!document) std::puts("libxml2 refused the catalogue");
+            return document;
+        });
+        sortOutMemory();
+    }
     std::printf("%zu bytes, %d products: %.2f ms into records, libxml2 parses in %.2f ms, ratio %.2f\n", text.size(),
                 kProducts, ours, theirs, ours / theirs);
     std::filesystem::remove(path);

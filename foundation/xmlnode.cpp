@@ -135,7 +135,13 @@ CQuvStringW XmlAttributes::text(const char16_t* name) const {
     return readValue([&](char16_t* buffer, int32_t* size) { return m_document->GetAttrib(*attribute, buffer, size); });
 }
 
-uint32_t XmlAttributes::number(const char16_t* name) const { return toNumber(text(name)); }
+uint32_t XmlAttributes::number(const char16_t* name) const {
+    const auto* attribute = find(name);
+    char16_t buffer[kValueUnits];
+    int32_t size = kValueUnits;
+    const bool isRead = attribute && m_document->GetAttrib(*attribute, buffer, &size) == kXmlOk;
+    return isRead ? quv_wcstoul(buffer, nullptr, 10) : 0;
+}
 
 bool CPubXmlParser::Open(const char16_t* path) {
     ZEL_LOG(LogPriority::Information, "PARSER", "CPubXmlParser::Open %s", toUtf8(ViewOf(path)).c_str());

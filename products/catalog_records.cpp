@@ -80,9 +80,9 @@ uint32_t PropertyList::copy(const char16_t* name, char16_t* buffer, uint32_t* ca
     return kOprFailed;
 }
 
-bool FixedText::set(const char16_t* text) {
+bool FixedText::set(const CQuvStringW& text) {
     constexpr int32_t kUnits = 260;
-    if (!text || quv_wcslen(text) >= kUnits) return false;
+    if (text.GetLength() >= kUnits) return false;
     m_text = text;
     return true;
 }
@@ -128,7 +128,7 @@ uint32_t CProduct::GetPrice(char16_t* to, uint32_t* room) {
 
 uint32_t CProduct::SetUserDiscount(const char16_t* discount) {
     const std::lock_guard guard(m_lock);
-    return m_discount.set(discount) ? kOprOk : kOprFailed;
+    return discount && m_discount.set(discount) ? kOprOk : kOprFailed;
 }
 
 uint32_t CProduct::GetSubProductByID(uint32_t id, ISubProduct** variant) {

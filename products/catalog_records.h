@@ -64,10 +64,10 @@ private:
     std::vector<Property> m_properties;
 };
 
-// A text of at most 259 units. A longer one, or null, leaves it as it was.
+// A text of at most 259 units. A longer one leaves it as it was.
 class FixedText {
 public:
-    bool set(const char16_t* text);
+    bool set(const CQuvStringW& text);
     operator const char16_t*() const { return m_text; }
 
 private:
@@ -105,9 +105,9 @@ public:
     void SetID(uint32_t id) { m_id = id; }
     void SetParentID(uint32_t id) { m_parent = id; }
     void SetState(uint32_t state) { m_state = state; }
-    void SetColorID(const char16_t* id) { m_colour = id; }
-    void SetPrice(const char16_t* price) { m_price.set(price); }
-    void SetOriginalPrice(const char16_t* price) { m_originalPrice.set(price); }
+    void SetColorID(const CQuvStringW& id) { m_colour = id; }
+    void SetPrice(const CQuvStringW& price) { m_price.set(price); }
+    void SetOriginalPrice(const CQuvStringW& price) { m_originalPrice.set(price); }
     void AddImgUrl(const CQuvStringW& address) { m_pictures.add(address); }
     void SetPicListUrl(const CPubXmlNode& list) { m_pictures.addAll(list); }
 
@@ -174,18 +174,16 @@ public:
     void SetFavor(uint32_t flag) { m_favour = flag; }
     void SetOrderCount(uint32_t count) { m_orderCount = count; }
     void SetState(uint32_t state) { m_state = state; }
-    void SetName(const char16_t* text) { m_name.set(text); }
-    void SetPrice(const char16_t* text) { m_price.set(text); }
-    void SetOriginalPrice(const char16_t* text) { m_originalPrice.set(text); }
-    void SetProductTime(const char16_t* text) { m_time.set(text); }
-    void SetProductTime2(const char16_t* text) { m_time2.set(text); }
-    void SetProductType(const char16_t* text) { m_type.set(text); }
-    void SetVenderSkuid(const char16_t* text) { m_skuid.set(text); }
+    void SetName(const CQuvStringW& text) { m_name.set(text); }
+    void SetPrice(const CQuvStringW& text) { m_price.set(text); }
+    void SetOriginalPrice(const CQuvStringW& text) { m_originalPrice.set(text); }
+    void SetProductTime(const CQuvStringW& text) { m_time.set(text); }
+    void SetProductTime2(const CQuvStringW& text) { m_time2.set(text); }
+    void SetProductType(const CQuvStringW& text) { m_type.set(text); }
+    void SetVenderSkuid(const CQuvStringW& text) { m_skuid.set(text); }
     int32_t SetDescription(const char16_t* text) { return CopyNewWString(text, m_description); }
     int32_t SetSpecialProperties(const char16_t* text) { return CopyNewWString(text, m_specialProperties); }
-    void SetPromoMsg(const char16_t* text) {
-        if (text) m_promotion = text;
-    }
+    void SetPromoMsg(const CQuvStringW& text) { m_promotion = text; }
     int32_t AddSubProduct(CSubProduct* variant) { return m_variants->PushBack(variant); }
     void AddImgUrl(const CQuvStringW& address) { m_pictures.add(address); }
     void SetPicListUrl(const CPubXmlNode& list) { m_pictures.addAll(list); }
@@ -259,8 +257,8 @@ public:
 
     // In any ASCII letter case.
     bool hasId(const char16_t* id) const { return quv_wcscmpi(m_id, id) == 0; }
-    void SetID(const char16_t* id) { m_id = id; }
-    void SetDesc(const char16_t* text) { m_description = text; }
+    void SetID(const CQuvStringW& id) { m_id = id; }
+    void SetDesc(const CQuvStringW& text) { m_description = text; }
 
 private:
     CQuvStringW m_id;
@@ -285,9 +283,9 @@ public:
     uint32_t GetFileSizeSite(char16_t* to, uint32_t* room) const { return CopyWString(m_fileSizeSite, to, room); }
     void SetID(uint32_t id) { m_id = id; }
     void SetPort(uint32_t port) { m_port = port; }
-    void SetName(const char16_t* text) { m_name = text; }
-    void SetDescription(const char16_t* text) { m_description = text; }
-    void SetLearnMoreUrl(const char16_t* text) { m_learnMoreUrl = text; }
+    void SetName(const CQuvStringW& text) { m_name = text; }
+    void SetDescription(const CQuvStringW& text) { m_description = text; }
+    void SetLearnMoreUrl(const CQuvStringW& text) { m_learnMoreUrl = text; }
 
     CQuvStringW city;
     CQuvStringW state;
@@ -314,9 +312,9 @@ public:
     uint32_t GetSort(char16_t* to, uint32_t* room) override { return CopyWString(m_sort, to, room); }
 
     void SetID(uint32_t id) { m_id = id; }
-    void SetCode(const char16_t* text) { m_code = text; }
-    void SetDesc(const char16_t* text) { m_description = text; }
-    void SetSort(const char16_t* text) { m_sort = text; }
+    void SetCode(const CQuvStringW& text) { m_code = text; }
+    void SetDesc(const CQuvStringW& text) { m_description = text; }
+    void SetSort(const CQuvStringW& text) { m_sort = text; }
     int32_t AddProduct(CProduct* product) { return m_products->PushBack(product); }
     int32_t IsSameCode(const char16_t* code) const;
     COurList* products() const { return m_products; }
@@ -336,9 +334,9 @@ public:
     uint32_t GetMaterial(char16_t* to, uint32_t* room) override { return CopyWString(m_material, to, room); }
 
     bool hasId(const char16_t* id) const { return quv_wcscmpi(m_id, id) == 0; }
-    void SetID(const char16_t* id) { m_id = id; }
-    void SetColor(const char16_t* text) { m_colour = text; }
-    void SetMaterial(const char16_t* text) { m_material = text; }
+    void SetID(const CQuvStringW& id) { m_id = id; }
+    void SetColor(const CQuvStringW& text) { m_colour = text; }
+    void SetMaterial(const CQuvStringW& text) { m_material = text; }
 
 private:
     CQuvStringW m_id;
@@ -350,7 +348,7 @@ class CExtendRes : public OprObject<IExtendRes> {
 public:
     uint32_t GetUrl(char16_t* to, uint32_t* room) override { return CopyWString(m_url, to, room); }
 
-    void SetUrl(const char16_t* url) { m_url = url; }
+    void SetUrl(const CQuvStringW& url) { m_url = url; }
 
 private:
     CQuvStringW m_url;
@@ -365,9 +363,9 @@ public:
     uint32_t GetResList(IOurList** list) override { return HandOut<IOurList>(m_resources, list); }
 
     void SetID(uint32_t id) { m_id = id; }
-    void SetName(const char16_t* text) { m_name = text; }
-    void SetIcon(const char16_t* text) { m_icon = text; }
-    void SetHtml(const char16_t* text) { m_html = text; }
+    void SetName(const CQuvStringW& text) { m_name = text; }
+    void SetIcon(const CQuvStringW& text) { m_icon = text; }
+    void SetHtml(const CQuvStringW& text) { m_html = text; }
     // From the attribute "value"; 0 when that is empty.
     int32_t CreateRes(const CPubXmlNode& node);
 

@@ -135,18 +135,18 @@ void COPRSetting::readLogoPage(const CPubXmlNode& page) {
     logoFlags = 0;
     for (CPubXmlNode child = detail.GetChild(); child.IsValid(); child = child.NextSibling()) {
         const CQuvStringW text = ContentText(child);
-        if (child.CompareNodeName(u"Thumbnail")) {
+        if (IsNamed(child, u"Thumbnail")) {
             logoFlags |= 1;
             const bool isAutomatic = CKV4StrTool::EqualI(AttributeText(child, u"Auto"), u"true");
             thumbnail = isAutomatic ? CQuvStringW() : text;
-        } else if (child.CompareNodeName(u"Logo")) {
+        } else if (IsNamed(child, u"Logo")) {
             logoFlags |= 2;
             logo = text;
-        } else if (child.CompareNodeName(u"Valign")) {
+        } else if (IsNamed(child, u"Valign")) {
             constexpr const char16_t* kAlignments[] = {u"Middle", u"Top", u"Bottom"};
             for (uint32_t i = 0; i < 3; ++i)
                 if (CKV4StrTool::EqualI(text, kAlignments[i])) alignment = i;
-        } else if (child.CompareNodeName(u"CooperateLogo")) {
+        } else if (IsNamed(child, u"CooperateLogo")) {
             logoFlags |= 4;
             cooperationLogo = text;
         }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <filesystem>
 
 #include "products/manager_updater.h"
@@ -59,7 +60,7 @@ TEST(Damage, Catalogue) {
             ProjectEngine::tagDRECT rect{};
             product->GetWholeCoverSize(size, 40);
             product->GetImageRect(rect);
-            ASSERT_TRUE(size.cx >= 0 || size.cx < 0) << "a number";
+            ASSERT_FALSE(std::isnan(size.cx));
         }
         TestCatalog updated;
         ASSERT_EQ(updated.load(folder / "good.xml"), kOprOk);
@@ -94,8 +95,7 @@ TEST(Damage, PropertyDocument) {
         "<spec><unit>cm</unit><width>8e3</width><DPI>300</DPI><spine>0.1:2</spine><hole top='1' right='2'/></spec>";
     const auto check = [](const Bytes& bytes) {
         const Rovenqua::PropertyDocument document(toUtf16(std::string(bytes.begin(), bytes.end())).c_str());
-        ASSERT_TRUE(document.find(u"max") || document.page.cx >= 0 || document.page.cx < 0);
-        document.spine(INT32_MAX);
+        ASSERT_FALSE(std::isnan(document.page.cx + document.spine(INT32_MAX)));
     };
     for (size_t size = 0; size < spec.size(); ++size) check(bytesOf(spec.substr(0, size)));
     forEachMutation({bytesOf(spec)}, 5000, check);

@@ -40,6 +40,7 @@ uint32_t COPRCommonManager::Start(const char16_t* guid, const char16_t* title, c
                                   const char16_t* language, const char16_t* dataPath, StepCallback callback, void* user,
                                   const char16_t* catalogPath, const char16_t* storeCode, const char16_t*, int32_t) {
     if (!guid || !callback || !title || !version || !language) return kOprBadArgument;
+    Stop();  // threads of an earlier start read what changes now
     if (!m_config->Init(dataPath, guid, title, version, language, storeCode)) return kOprFailed;
     m_user = user;
     m_callback = callback;

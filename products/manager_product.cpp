@@ -391,7 +391,9 @@ int32_t CPSProductMgr::GetPrintServiceResourcePath(char16_t* path, uint32_t capa
 
 int32_t CPSProductMgr::GetResourcePath(uint32_t id, char16_t* path, uint32_t capacity) {
     const auto catalog = loadedCatalog();
-    return catalog && catalog->GetProductResPathByID(id, path, &capacity) == kOprOk;
+    // The catalogue reports a path that does not fit by its size alone.
+    uint32_t units = capacity;
+    return catalog && path && catalog->GetProductResPathByID(id, path, &units) == kOprOk && units <= capacity;
 }
 
 int32_t CPSProductMgr::GetColorMaterialByID(const char16_t* id, char16_t* colour, char16_t* material,

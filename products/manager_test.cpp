@@ -120,6 +120,9 @@ TEST(ProductManager, ColourVariants) {
     EXPECT_EQ(CQuvStringW(text), u"http://x/11/");
     EXPECT_EQ(red->GetResourceUrl(nullptr, text, 0, 5), 1);
     EXPECT_EQ(*text, 0) << "never half an address";
+    EXPECT_EQ(red->GetResourcePath(text, 4), 1);
+    EXPECT_EQ(CQuvStringW(text), u"/11") << "no resource folder is set";
+    EXPECT_EQ(red->GetResourcePath(text, 3), 0);
     uint32_t units = 300;
     EXPECT_EQ(red->GetVendorCity(text, &units), 1);
     EXPECT_EQ(CQuvStringW(text), u"Brno");

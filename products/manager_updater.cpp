@@ -43,10 +43,10 @@ int32_t COPUpdater::GetCatalogInfo(const char16_t* path, uint32_t& serverVersion
     const CPubXmlNode root = parser.GetRootNode();
     const CPubXmlNode setting = ChildNamed(root, u"setting");
     for (CPubXmlNode node = setting.GetChild(); node.IsValid(); node = node.NextSibling()) {
-        if (node.CompareNodeName(u"region")) region = ContentText(node);
-        if (node.CompareNodeName(u"resourceserver")) resourceServer = ContentText(node);
-        if (node.CompareNodeName(u"serverversion")) serverVersion = ContentNumber(node);
-        if (node.CompareNodeName(u"retailercode")) retailerCode = ContentText(node);
+        if (IsNamed(node, u"region")) region = ContentText(node);
+        if (IsNamed(node, u"resourceserver")) resourceServer = ContentText(node);
+        if (IsNamed(node, u"serverversion")) serverVersion = ContentNumber(node);
+        if (IsNamed(node, u"retailercode")) retailerCode = ContentText(node);
     }
     for (const char16_t* section : {u"vendors", u"setting", u"regions", u"billingregions", u"iccs", u"catalogs"})
         if (!ChildNamed(root, section).IsValid()) return 0;

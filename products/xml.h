@@ -2,6 +2,8 @@
 
 // Short ways through XML files. Values that are missing read as empty or 0.
 
+#include <string_view>
+
 #include "foundation/xmlnode.h"
 
 inline CQuvStringW AttributeText(const CPubXmlNode& node, const char16_t* name) {
@@ -35,10 +37,16 @@ inline CPubXmlNode ChildNamed(const CPubXmlNode& node, const char16_t* name) {
     return child;
 }
 
+// Whether an element has this name, whatever its prefix.
+inline bool IsNamed(const CPubXmlNode& node, std::u16string_view name) {
+    const CQuvStringW tag = node.GetName();
+    return tag.View().substr(tag.View().rfind(u':') + 1) == name;
+}
+
 // Visits the children of this name in order, until a visit answers false; answers whether all were visited.
 template <class Visit>
-bool EachChildNamed(const CPubXmlNode& node, const char16_t* name, Visit visit) {
+bool EachChildNamed(const CPubXmlNode& node, std::u16string_view name, Visit visit) {
     for (CPubXmlNode child = node.GetChild(); child.IsValid(); child = child.NextSibling())
-        if (child.CompareNodeName(name) && !visit(child)) return false;
+        if (IsNamed(child, name) && !visit(child)) return false;
     return true;
 }
