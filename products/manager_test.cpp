@@ -168,35 +168,34 @@ TEST(ProductManager, StopsAtAnyMoment) {
         return std::distance(std::filesystem::directory_iterator("/proc/self/task"),
                              std::filesystem::directory_iterator());
     };
-    ptrdiff_t before = 0;
+    const ptrdiff_t before = threads();
     for (int round = 0; round < 200; ++round) {
-        {
-            auto framework = std::make_unique<Framework>();
-            framework->start(folder / "catalog.xml");
-            std::atomic<bool> isOver{false};
-            const auto ask = [&] {
-                TestFramework asking;
-                while (!isOver) {
-                    char16_t text[300];
-                    uint32_t units = 300;
-                    const auto found = asking.product(1);
-                    if (found) found->GetPrice(text);
-                    if (found) found->GetVendorCity(text, &units);
-                }
-            };
-            std::thread first(ask), second(ask);
-            if (round % 2) {
-                Framework other;
-                other.start(folder / "catalog.xml");
-                if (round % 4 == 1) other.manager->StartDownloadCatalog();
+        auto framework = std::make_unique<Framework>();
+        framework->start(folder / "catalog.xml");
+        std::atomic<bool> isOver{false};
+        const auto ask = [&] {
+            TestFramework asking;
+            while (!isOver) {
+                char16_t text[300];
+                uint32_t units = 300;
+                const auto found = asking.product(1);
+                if (found) found->GetPrice(text);
+                if (found) found->GetVendorCity(text, &units);
             }
-            framework.reset();
-            isOver = true;
-            first.join();
-            second.join();
+        };
+        std::thread first(ask), second(ask);
+        if (round % 2) {
+            Framework other;
+            other.start(folder / "catalog.xml");
+            if (round % 4 == 1) other.manager->StartDownloadCatalog();
         }
-        if (round == 0) before = threads();
+        framework.reset();
+        isOver = true;
+        first.join();
+        second.join();
     }
+    // The system lists a thread for a moment after it was joined.
+    for (int i = 0; i < 1000 && threads() != before; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_EQ(threads(), before);
 }
 
