@@ -93,6 +93,31 @@ TEST_F(Copies, OfBandsServeTurnedPhotos) {
     EXPECT_TRUE(image->photo->band.pixels) << "all this was about it";
 }
 
+// White copies of a photo that isn't white show where they are used.
+TEST_F(Copies, MayBeGivenReadyMade) {
+    for (const bool isLargeEnough : {true, false}) {
+        ASSERT_EQ(attach(fixturePath("420_640x481.jpg")), kOk);
+        EXPECT_EQ(MIMG_EnableCacheFile(image, 1), kOk);
+        EXPECT_EQ(MIMG_SetScreenPixFormat(image, kColorRgb24), kOk);
+        EXPECT_EQ(MIMG_SetScreenSize(image, 160, 120), kOk);
+        SharedBitmap copy;
+        ASSERT_EQ(
+            makeSharedBitmap(image->vmm, kColorRgb24, isLargeEnough ? 150 : 100, isLargeEnough ? 113 : 75, 2, &copy),
+            kOk);
+        {
+            BitmapLock lock(copy.get());
+            std::fill_n(copy->plane[0], copy->pitch[0] * copy->height, 255);
+            lock.modified = true;
+        }
+        ASSERT_EQ(MIMG_SetCustomCache(image, kImageSwappedBitmap, 0, copy.get()), kOk);
+        TestBitmap page(kColorRgb24, 160, 120);
+        const __tag_rect all = placeOf(page);
+        ASSERT_EQ(MIMG_GetZoomData(image, 160, 120, &all, &page), kOk);
+        EXPECT_EQ(*page.at(80, 60) == 255 && *page.at(10, 100) == 255, isLargeEnough);
+        EXPECT_EQ(MIMG_EnableCacheFile(image, 0), kOk);
+    }
+}
+
 // A copy of the whole photo that belongs to a level must outlive that level.
 TEST_F(Copies, OutliveTheLevelsThatTheyCameFrom) {
     attachForPage(fixturePath("420_640x481.jpg"));

@@ -189,7 +189,7 @@ bool splitAtBackup(MIMGSession& session, const Read& read, const PixelFormat& fo
 }
 
 uint32_t readRect(MIMGSession& session, const Read& read, MBITMAP& output) {
-    if (!session.photo || read.zoom.cx < 1 || read.zoom.cy < 1) return kBadArgument;
+    if (!session.photo || read.zoom.cx < 1 || read.zoom.cy < 1 || isEmpty(read.rect)) return kBadArgument;
     if (colorFamily(output.colorId) == kFamilyYuv && (session.processMode & 1) == 0) return kUnsupported;
     __tag_rect parts[5];
     uint32_t present[5];

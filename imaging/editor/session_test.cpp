@@ -49,6 +49,8 @@ TEST_F(Handles, DrawUnderMasksAndWithOpacity) {
     EXPECT_EQ(read(), (std::vector{0, 99, 199, 255}));
 
     TestBitmap marks(kColorGray8, 64, 16);
+    const __tag_rect insideOut = {9, 0, 3, 16};
+    EXPECT_EQ(MIMG_GetZoomData(image, 64, 16, &insideOut, &marks), kBadArgument);
     const __tag_rect all = placeOf(marks);
     ASSERT_EQ(MIMG_GetMarkData(image, 64, 16, &all, &marks), kOk);
     EXPECT_EQ(*marks.at(8, 8), 0);
