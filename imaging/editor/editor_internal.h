@@ -95,6 +95,9 @@ uint32_t withPhoto(MIMG_HANDLE image, Call call) {
     return image && image->photo ? call(*image->photo) : kBadArgument;
 }
 
+// Only a partial opacity is blended by the handle: the photo either draws or doesn't.
+void applyOpacity(MIMGSession& session);
+
 // Lies on its side: work goes by columns then.
 bool isOnItsSide(const MBImgDO& photo);
 

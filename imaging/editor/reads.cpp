@@ -5,10 +5,9 @@
 #include <utility>
 
 #include "imagelib/codec/colorid.h"
-#include "imaging/editor/editor_internal.h"
 #include "imaging/editor/geometry.h"
+#include "imaging/editor/read.h"
 #include "imaging/editor/save_run.h"
-#include "imaging/editor/step_read.h"
 
 bool isOnItsSide(const MBImgDO& photo) {
     const int32_t rotation = (BaseImg_GetOpInfo(photo).rotation % 360 + 360) % 360;
@@ -18,45 +17,31 @@ bool isOnItsSide(const MBImgDO& photo) {
 namespace {
 
 constexpr int32_t kBlockPixels = 15360;
-constexpr int32_t kLines = 16;  // blocks are multiples of this
-constexpr int32_t kMaskCell = 16;
 
 int32_t extent(const __tag_rect& rect, bool byColumns) { return byColumns ? widthOf(rect) : heightOf(rect); }
 
-int32_t blockSize(const __tag_rect& rect, bool byColumns) {
-    const int32_t lines = kBlockPixels / std::max(extent(rect, !byColumns), 1);
-    const auto block = static_cast<int32_t>(lines > 15 ? roundUp(lines, kLines) : kLines);
-    return std::min(block, extent(rect, byColumns));
+}  // namespace
+
+Blocks Blocks::of(const __tag_rect& rect, bool byColumns) {
+    if (isEmpty(rect)) return {rect, byColumns, kLines, 0};
+    const int32_t length = extent(rect, byColumns), lines = kBlockPixels / extent(rect, !byColumns);
+    const auto size = std::min(static_cast<int32_t>(roundUp(std::max(lines, kLines), kLines)), length);
+    return {rect, byColumns, size, (length + size - 1) / size};
 }
 
-__tag_rect blockOf(const __tag_rect& rect, bool byColumns, int32_t block, int32_t index) {
+Blocks Blocks::single(const __tag_rect& rect) { return {rect, false, heightOf(rect), 1}; }
+
+__tag_rect Blocks::at(int32_t index) const {
     __tag_rect part = rect;
     if (byColumns) {
-        part.left = rect.left + index * block;
-        part.right = std::min(part.left + block, rect.right);
+        part.left = rect.left + index * size;
+        part.right = std::min(part.left + size, rect.right);
     } else {
-        part.top = rect.top + index * block;
-        part.bottom = std::min(part.top + block, rect.bottom);
+        part.top = rect.top + index * size;
+        part.bottom = std::min(part.top + size, rect.bottom);
     }
     return part;
 }
-
-StepRead::Segment inBlocks(const __tag_rect& rect, bool byColumns) {
-    if (isEmpty(rect)) return {rect, 0, kLines, byColumns};
-    const int32_t block = blockSize(rect, byColumns);
-    return {rect, (extent(rect, byColumns) + block - 1) / block, block, byColumns};
-}
-
-struct Read {
-    __tag_size zoom;
-    __tag_rect rect;
-    bool fast = false;
-    bool splitsAtBackup = false;
-    bool prepares = false;
-    int32_t lines = kLines;  // what may be read at once
-};
-
-// --- Without a mask
 
 // Large areas go in blocks, so that no read needs much memory.
 uint32_t readPhoto(MBImgDO& photo, const Read& read, MBITMAP& output, int32_t linesAtOnce) {
@@ -66,9 +51,9 @@ uint32_t readPhoto(MBImgDO& photo, const Read& read, MBITMAP& output, int32_t li
         return BaseImg_GetZoomData(photo, read.zoom.cx, read.zoom.cy, rect, output, read.fast);
     PixelFormat format;
     if (const uint32_t result = PixelFormat::of(output.colorId, &format)) return result;
-    const StepRead::Segment blocks = inBlocks(rect, isOnItsSide(photo));
-    for (int32_t i = 0; i < blocks.steps; ++i) {
-        const __tag_rect part = blockOf(rect, blocks.byColumns, blocks.block, i);
+    const Blocks blocks = Blocks::of(rect, isOnItsSide(photo));
+    for (int32_t i = 0; i < blocks.count; ++i) {
+        const __tag_rect part = blocks.at(i);
         MBITMAP view = MUtilsGetRectBmp(rect, output, part, format);
         if (const uint32_t result = BaseImg_GetZoomData(photo, read.zoom.cx, read.zoom.cy, part, view, false))
             return result;
@@ -76,98 +61,7 @@ uint32_t readPhoto(MBImgDO& photo, const Read& read, MBITMAP& output, int32_t li
     return kOk;
 }
 
-// --- Under a mask, or with an opacity
-
-// Memory that bands of changing size share.
-class BandMemory {
-public:
-    explicit BandMemory(VMMHandle vmm) : m_vmm(vmm) {}
-    ~BandMemory() {
-        if (m_block) VMM_Free(m_vmm, m_block);
-    }
-    BandMemory(const BandMemory&) = delete;
-    BandMemory& operator=(const BandMemory&) = delete;
-
-    uint32_t attach(MBITMAP* bitmap, uint32_t colorId, const __tag_rect& rect) {
-        *bitmap = {colorId, widthOf(rect), heightOf(rect), {}, {}};
-        return MUtilsGetBimapAttachedBuffer(m_vmm, &m_block, &m_bytes, bitmap);
-    }
-
-private:
-    VMMHandle m_vmm;
-    VMMBlockHandle m_block = nullptr;
-    uint32_t m_bytes = 0;
-};
-
-void fillGray(const MBITMAP& bitmap, uint8_t value) {
-    for (int32_t y = 0; y < bitmap.height; ++y)
-        std::memset(bitmap.plane[0] + int64_t{y} * bitmap.pitch[0], value, static_cast<size_t>(bitmap.width));
-}
-
-// A freely turned mask cannot be read: then all of the photo is hidden.
-uint8_t hidingValue(const MIMGSession& session) { return session.maskMode == 0 ? 255 : 0; }
-
-uint32_t readMask(MIMGSession& session, const Read& read, const __tag_rect& band, MBITMAP& mask) {
-    uint32_t isFree = 0;
-    if (const uint32_t result = MIMG_IsFreeRotated(session.mask, &isFree)) return result;
-    if (isFree) {
-        fillGray(mask, hidingValue(session));
-        return kOk;
-    }
-    if (MaskCopy* const copy = session.maskCopy.get();
-        copy && copy->zoom == read.zoom && contains(copy->rect, band) && copy->pixels->colorId == mask.colorId) {
-        const BitmapLock lock(copy->pixels.get());
-        if (lock.result != kOk) return lock.result;
-        return MUtilsBitmap2Bitmap(session.manager, copy->pixels.get(), &mask, &copy->rect, &band);
-    }
-    const auto get = read.fast ? MIMG_GetZoomDataFast : MIMG_GetZoomData;
-    return get(session.mask, read.zoom.cx, read.zoom.cy, &band, &mask);
-}
-
-uint32_t drawUnderMask(MIMGSession& session, const Read& read, MBITMAP& output) {
-    const uint32_t family = colorFamily(output.colorId);
-    const uint32_t colorId = family == kFamilyRgb || family == kFamilyRgbAlpha ? kColorBgr24 : output.colorId;
-    PixelFormat outputFormat, maskFormat;
-    if (const uint32_t result = PixelFormat::of(output.colorId, &outputFormat)) return result;
-
-    BandMemory imageMemory(session.vmm), maskMemory(session.vmm);
-    const bool inverted = session.maskMode != 0;
-    const int32_t height = std::max(blockSize(read.rect, false), 1);
-    const auto cells = static_cast<size_t>(widthOf(read.rect) / kMaskCell + 1);
-    std::vector<MaskStrip> strips(cells), runs(cells);
-    for (int32_t top = read.rect.top; top < read.rect.bottom; top += height) {
-        const __tag_rect band = {read.rect.left, top, read.rect.right, std::min(top + height, read.rect.bottom)};
-        MBITMAP mask, image;
-        if (const uint32_t result = maskMemory.attach(&mask, kColorGray8 | kYuvBt601Full, band)) return result;
-        int32_t count = 1;
-        runs[0] = {band, 1};
-        if (session.mask) {
-            if (const uint32_t result = readMask(session, read, band, mask)) return result;
-            const int32_t threshold = inverted ? session.lowThreshold : session.highThreshold;
-            if (const uint32_t result = MCalcRectFromMaskData(mask, inverted, band, kMaskCell, threshold, strips.data(),
-                                                              runs.data(), &count))
-                return result;
-        }
-        for (int32_t i = 0; i < count; ++i) {
-            if (!runs[i].needed) continue;
-            Read part = read;
-            part.rect = runs[i].rect;
-            if (const uint32_t result = imageMemory.attach(&image, colorId, part.rect)) return result;
-            if (const uint32_t result = readPhoto(*session.photo, part, image, heightOf(part.rect))) return result;
-            if (session.isFillTransparent) continue;
-            // From the output's own corner: there chroma begins, and runs are multiples of whole samples away from it.
-            const __tag_rect run = moved(part.rect, -read.rect.left, -read.rect.top);
-            const MBITMAP cover = MUtilsGetRectBmp(band, mask, part.rect, maskFormat);
-            MBITMAP target = MUtilsGetRectBmp({0, 0, output.width, output.height}, output, run, outputFormat);
-            // Without a mask its memory is 0, which the first mode draws in full.
-            if (const uint32_t result =
-                    MUtils_MergeWithAlphaEx(image, target, cover, !inverted || !session.mask, nullptr, &session.opacity,
-                                            session.lowThreshold, session.highThreshold))
-                return result;
-        }
-    }
-    return kOk;
-}
+namespace {
 
 // --- One request
 
@@ -210,7 +104,7 @@ uint32_t readRect(MIMGSession& session, const Read& read, MBITMAP& output) {
         if (const uint32_t result = prepare(session, read, output.colorId)) return result;
     if (session.mask || session.blends) return drawUnderMask(session, read, output);
     const bool isTall = heightOf(read.rect) > read.lines && !session.save;
-    return readPhoto(*session.photo, read, output, isTall ? blockSize(read.rect, false) : read.lines);
+    return readPhoto(*session.photo, read, output, isTall ? Blocks::of(read.rect, false).size : read.lines);
 }
 
 uint32_t readAtOnce(MIMG_HANDLE image, __tag_size zoom, const __tag_rect* rect, MBITMAP* output, bool use, bool update,
@@ -229,30 +123,30 @@ uint32_t plan(MIMGSession& session, StepRead& steps) {
     __tag_rect parts[5];
     uint32_t present[5];
     if (splitAtBackup(session, read, steps.format, parts, present)) {
-        steps.segments[0] = {parts[0], 1, extent(parts[0], byColumns), byColumns};
+        steps.parts[0] = Blocks::single(parts[0]);
         for (int i = 1; i < 5; ++i)
-            if (present[i]) steps.segments[i] = inBlocks(parts[i], byColumns);
+            if (present[i]) steps.parts[i] = Blocks::of(parts[i], byColumns);
     } else {
         if (!session.save)
             if (const uint32_t result = prepare(session, read, steps.output.colorId)) return result;
         steps.prepared = steps.rect;
-        steps.segments[1] = inBlocks(steps.rect, byColumns);
+        steps.parts[1] = Blocks::of(steps.rect, byColumns);
     }
-    for (const StepRead::Segment& segment : steps.segments) steps.steps += segment.steps;
+    for (const Blocks& part : steps.parts) steps.steps += part.count;
     return kOk;
 }
 
 uint32_t doStep(MIMGSession& session, StepRead& steps) {
-    if (steps.next == steps.segments[0].steps && steps.prepared != steps.rect) {
+    if (steps.next == steps.parts[0].count && steps.prepared != steps.rect) {
         if (const uint32_t result = prepare(session, {steps.zoom, steps.rect}, steps.output.colorId)) return result;
         steps.prepared = steps.rect;
     }
     int32_t index = steps.next;
-    const StepRead::Segment* segment = steps.segments;
-    for (; index >= segment->steps; ++segment) index -= segment->steps;
-    const __tag_rect part = blockOf(segment->rect, segment->byColumns, segment->block, index);
+    const Blocks* blocks = steps.parts;
+    for (; index >= blocks->count; ++blocks) index -= blocks->count;
+    const __tag_rect part = blocks->at(index);
     MBITMAP view = MUtilsGetRectBmp(steps.rect, steps.output, part, steps.format);
-    return readRect(session, {steps.zoom, part, false, false, segment == steps.segments, heightOf(part)}, view);
+    return readRect(session, {steps.zoom, part, false, false, blocks == steps.parts, heightOf(part)}, view);
 }
 
 }  // namespace
@@ -332,18 +226,18 @@ uint32_t MIMG_FitInDataBackupPrepare(MIMG_HANDLE image, int32_t width, int32_t h
     if (width < 1 || height < 1) return kBadArgument;
     return withPhoto(image, [&](MBImgDO& photo) {
         const __tag_rect all = {0, 0, width, height};
-        const StepRead::Segment blocks = inBlocks(all, isOnItsSide(photo));
+        const Blocks blocks = Blocks::of(all, isOnItsSide(photo));
         // The pixels themselves are thrown away: what counts is the copy that the reads leave behind.
         SharedBitmap band;
-        const __tag_rect largest = blockOf(all, blocks.byColumns, blocks.block, 0);
+        const __tag_rect largest = blocks.at(0);
         if (const uint32_t result =
                 makeSharedBitmap(image->vmm, colorId, widthOf(largest), heightOf(largest), 3, &band))
             return result;
         const BitmapLock lock(band.get());
         if (lock.result != kOk) return lock.result;
         if (const uint32_t result = MIMG_PrepareGetZoomData(image, width, height, &all, colorId)) return result;
-        for (int32_t i = 0; i < blocks.steps; ++i) {
-            const __tag_rect part = blockOf(all, blocks.byColumns, blocks.block, i);
+        for (int32_t i = 0; i < blocks.count; ++i) {
+            const __tag_rect part = blocks.at(i);
             MBITMAP view = *band;
             view.width = widthOf(part);
             view.height = heightOf(part);
@@ -353,54 +247,6 @@ uint32_t MIMG_FitInDataBackupPrepare(MIMG_HANDLE image, int32_t width, int32_t h
         }
         return kOk;
     });
-}
-
-// --- Marks
-
-namespace {
-
-// For the reads that usually follow. Failing to keep it costs only time.
-void keepMask(MIMGSession& session, __tag_size zoom, const __tag_rect& rect, MBITMAP_VMM& mask) {
-    auto copy = std::make_unique<MaskCopy>(MaskCopy{zoom, rect, nullptr});
-    session.maskCopy = nullptr;
-    if (makeSharedBitmap(session.vmm, mask.colorId, mask.width, mask.height, 3, &copy->pixels) != kOk) return;
-    BitmapLock lock(copy->pixels.get());
-    if (lock.result != kOk || MUtilsBitmap2Bitmap(session.manager, &mask, copy->pixels.get(), &rect, &rect) != kOk)
-        return;
-    lock.modified = true;
-    session.maskCopy = std::move(copy);
-}
-
-}  // namespace
-
-uint32_t MIMG_GetMarkData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                          MBITMAP* mark) {
-    if (!image || !rect || !mark || (mark->colorId & ~kYuvBt601Full) != kColorGray8) return kBadArgument;
-    if (!image->mask)
-        return withPhoto(
-            image, [&](MBImgDO& photo) { return BaseImg_GetMarkData(photo, zoomWidth, zoomHeight, *rect, *mark); });
-    SharedBitmap mask;
-    if (const uint32_t result =
-            makeSharedBitmap(image->vmm, kColorGray8 | kYuvBt601Full, widthOf(*rect), heightOf(*rect), 3, &mask))
-        return result;
-    const BitmapLock lock(mask.get());
-    if (lock.result != kOk) return lock.result;
-    uint32_t isFree = 0;
-    if (const uint32_t result = MIMG_IsFreeRotated(image->mask, &isFree)) return result;
-    if (isFree)
-        fillGray(*mask, hidingValue(*image));
-    else if (const uint32_t result = MIMG_GetZoomData(image->mask, zoomWidth, zoomHeight, rect, mask.get()))
-        return result;
-    keepMask(*image, {zoomWidth, zoomHeight}, *rect, *mask);
-
-    const bool inverted = image->maskMode != 0;
-    for (int32_t y = 0; y < std::min(mark->height, mask->height); ++y) {
-        const uint8_t* const values = mask->plane[0] + int64_t{y} * mask->pitch[0];
-        uint8_t* const marks = mark->plane[0] + int64_t{y} * mark->pitch[0];
-        for (int32_t x = 0; x < std::min(mark->width, mask->width); ++x)
-            if (inverted ? values[x] > image->lowThreshold : values[x] < image->lowThreshold) marks[x] |= 1;
-    }
-    return kOk;
 }
 
 uint32_t MIMG_GetMarkedStateData(MIMG_HANDLE image, int32_t, int32_t, const __tag_rect*, MBITMAP*) {

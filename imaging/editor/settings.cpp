@@ -1,0 +1,325 @@
+#include "imaging/editor/editor_internal.h"
+
+#include <cstring>
+
+#include "imagelib/codec/colorid.h"
+
+// --- Smaller copies
+
+uint32_t MIMG_EnableCacheFile(MIMG_HANDLE image, uint32_t enable) {
+    if (!image) return kBadArgument;
+    image->hasCacheFile = enable != 0;
+    return withPhoto(image, [&](MBImgDO& photo) { return BaseImg_EnableCacheFile(photo, enable != 0); });
+}
+
+uint32_t MIMG_ForbidCacheFile(MIMG_HANDLE image, uint32_t forbid) {
+    return withPhoto(image, [&](MBImgDO& photo) {
+        BaseImg_ForbidCacheFile(photo, forbid != 0);
+        return kOk;
+    });
+}
+
+uint32_t MIMG_SetScreenSize(MIMG_HANDLE image, int32_t width, int32_t height) {
+    if (!image) return kBadArgument;
+    image->screen = {width, height};
+    return withPhoto(image, [&](MBImgDO& photo) { return BaseImg_SetScreenSize(photo, {width, height}); });
+}
+
+uint32_t MIMG_SetCacheFilePixFormat(MIMG_HANDLE image, uint32_t colorId) {
+    return withPhoto(image, [&](MBImgDO& photo) { return BaseImg_SetScreenColor(photo, colorId); });
+}
+
+uint32_t MIMG_SetScreenPixFormat(MIMG_HANDLE image, uint32_t colorId) {
+    if (!image) return kBadArgument;
+    image->screenColor = colorId;
+    image->hasScreenColor = true;
+    return MIMG_SetCacheFilePixFormat(image, colorId);
+}
+
+uint32_t MIMG_SetCustomCache(MIMG_HANDLE image, uint32_t sourceType, uint32_t, const void* source) {
+    return withPhoto(image, [&](MBImgDO& photo) { return BaseImg_SetCustomCache(photo, sourceType, source); });
+}
+
+uint32_t MIMG_EnableDataBackup(MIMG_HANDLE image, uint32_t enable) {
+    return withPhoto(image, [&](MBImgDO& photo) {
+        BaseImg_EnableDataBackup(photo, enable != 0);
+        return kOk;
+    });
+}
+
+uint32_t MIMG_SetDataBackupSize(MIMG_HANDLE image, int32_t width, int32_t height) {
+    return withPhoto(image, [&](MBImgDO& photo) {
+        if (!photo.backups.isOn) return kUnsupported;
+        photo.backups.limit = {width, height};
+        return kOk;
+    });
+}
+
+uint32_t MIMG_SetUseDataBackup(MIMG_HANDLE image, uint32_t use, uint32_t update) {
+    if (!image) return kBadArgument;
+    if (!image->photo || !image->photo->backups.isOn) return kFailed;
+    image->photo->backups.use = use != 0;
+    image->photo->backups.update = update != 0;
+    return kOk;
+}
+
+uint32_t MIMG_GetDataBackupComRect(MIMG_HANDLE image, MIMGCommonRect* common) {
+    if (!image || !common) return kBadArgument;
+    if (image->photo)
+        BaseImg_GetCommonRect(*image->photo, common);
+    else
+        common->rect = {};
+    return kOk;
+}
+
+uint32_t MIMG_FitInDataBackupIsNeedPrepare(MIMG_HANDLE image, uint32_t* needed) {
+    if (!needed) return kBadArgument;
+    return withPhoto(image, [&](MBImgDO& photo) {
+        *needed = BaseImg_NeedsFitInBackup(photo);
+        return kOk;
+    });
+}
+
+uint32_t MIMG_GetFitInDataBackupSize(MIMG_HANDLE image, int32_t* width, int32_t* height) {
+    if (!width || !height) return kBadArgument;
+    *width = *height = 0;
+    return withPhoto(image, [&](MBImgDO& photo) {
+        const __tag_size size = BaseImg_GetFitInSize(photo);
+        *width = size.cx;
+        *height = size.cy;
+        return kOk;
+    });
+}
+
+// --- Settings
+
+uint32_t MIMG_RegisterListener(MIMG_HANDLE image, MIMGListenerProc listener, void* user) {
+    if (!image || !listener) return kBadArgument;
+    image->listeners.push_back({listener, user});
+    return kOk;
+}
+
+uint32_t MIMG_SetProgressFunc(MIMG_HANDLE image, MIMGProgressProc progress, void* user) {
+    if (!image) return kBadArgument;
+    image->progress = progress;
+    image->progressUser = user;
+    return withPhoto(image, [&](MBImgDO& photo) {
+        if (!progress || !user) return kBadArgument;
+        photo.progress = progress;
+        photo.progressUser = user;
+        return kOk;
+    });
+}
+
+uint32_t MIMG_EnableCache(MIMG_HANDLE image, uint32_t enable) {
+    if (!image || !image->photo) return kBadArgument;
+    BaseImg_EnableCache(*image->photo, enable != 0);
+    if (image->mask)
+        if (const uint32_t result = MIMG_EnableCache(image->mask, enable)) return result;
+    image->hasCache = enable != 0;
+    return kOk;
+}
+
+uint32_t MIMG_IsEnableCache(MIMG_HANDLE image, uint32_t* enabled) {
+    if (!image || !enabled) return kBadArgument;
+    *enabled = image->hasCache;
+    return kOk;
+}
+
+uint32_t MIMG_SetMaxCacheMem(MIMG_HANDLE image, uint32_t bytes) {
+    if (!image || !image->photo) return kBadArgument;
+    BaseImg_SetCacheMaxMem(*image->photo, bytes);
+    if (image->mask)
+        if (const uint32_t result = MIMG_SetMaxCacheMem(image->mask, bytes)) return result;
+    image->cacheMemory = bytes;
+    return kOk;
+}
+
+uint32_t MIMG_GetMaxCacheMem(MIMG_HANDLE image, uint32_t* bytes) {
+    if (!image || !bytes) return kBadArgument;
+    *bytes = image->cacheMemory;
+    return kOk;
+}
+
+uint32_t MIMG_SetPPUsage(MIMG_HANDLE image, uint32_t usage) {
+    const uint32_t result = withPhoto(image, [&](MBImgDO& photo) {
+        photo.postProcessingUsage = usage;
+        return kOk;
+    });
+    return result == kOk && image->mask ? MIMG_SetPPUsage(image->mask, usage) : result;
+}
+
+uint32_t MIMG_SetProcessMode(MIMG_HANDLE image, uint32_t mode) {
+    if (!image) return kBadArgument;
+    if (mode != 2 && mode != 3) return kUnsupported;
+    image->processMode = mode;
+    return kOk;
+}
+
+uint32_t MIMG_GetProcessMode(MIMG_HANDLE image, uint32_t* mode) {
+    if (!image || !mode) return kBadArgument;
+    *mode = image->processMode;
+    return kOk;
+}
+
+uint32_t MIMG_SetSaveTypeDefault(MIMG_HANDLE image, uint32_t value) {
+    if (!image) return kBadArgument;
+    image->saveTypeDefault = value;
+    return kOk;
+}
+
+namespace {
+
+enum UserData : uint32_t {
+    kUserDecoder = 1,
+    kUserCacheFile = 2,
+    kUserLevelSteps = 3,
+    kUserMakesLevels = 5,
+    kUserNothing = 16,
+    kUserLowThreshold = 17,
+    kUserHighThreshold = 18,
+    kUserStream = 19,
+    kUserIsIdle = 20,
+    kUserMarks = 21,
+    kUserPhotoValue = 23,
+    kUserValue24 = 24,
+    kUserValue25 = 25,
+};
+
+template <class Value>
+uint32_t take(const void* data, uint32_t size, Value* value) {
+    if (!data || size != sizeof(Value)) return kBadArgument;
+    std::memcpy(value, data, sizeof(Value));
+    return kOk;
+}
+
+template <class Value>
+uint32_t give(void* data, uint32_t size, Value value) {
+    if (!data || size < sizeof(Value)) return kBadArgument;
+    std::memcpy(data, &value, sizeof(Value));
+    return kOk;
+}
+
+uint32_t takeNumber(const void* data, uint32_t size, void* number) {
+    if (!data || size < sizeof(uint32_t)) return kBadArgument;
+    std::memcpy(number, data, sizeof(uint32_t));
+    return kOk;
+}
+
+uint32_t switchStream(MIMGSession& session, const void* data, uint32_t size) {
+    MStreamHandle stream = nullptr;
+    if (session.sourceType != kImageStream) return kUnsupported;
+    if (!session.photo) return kBadArgument;
+    if (const uint32_t result = take(data, size, &stream)) return result;
+    if (const uint32_t result = BaseImg_SwitchStream(*session.photo, stream)) return result;
+    session.source = stream;
+    return kOk;
+}
+
+}  // namespace
+
+uint32_t MIMG_SetUserData(MIMG_HANDLE image, uint32_t id, const void* data, uint32_t size) {
+    if (!image) return kBadArgument;
+    uint32_t value = 0;
+    switch (id) {
+        case kUserCacheFile:
+        case kUserMakesLevels:
+        case kUserPhotoValue:
+            return withPhoto(image, [&](MBImgDO& photo) {
+                if (const uint32_t result = take(data, size, &value)) return result;
+                if (id == kUserCacheFile) return BaseImg_EnableCacheFile(photo, value != 0);
+                if (id == kUserMakesLevels) return BaseImg_SetMakesLevels(photo, static_cast<int32_t>(value));
+                photo.value770 = value;
+                return kOk;
+            });
+        case kUserNothing:
+            return kOk;
+        case kUserLowThreshold:
+            return takeNumber(data, size, &image->lowThreshold);
+        case kUserHighThreshold:
+            return takeNumber(data, size, &image->highThreshold);
+        case kUserStream:
+            return switchStream(*image, data, size);
+        case kUserValue24:
+            return takeNumber(data, size, &image->value24);
+        case kUserValue25:
+            return takeNumber(data, size, &image->value25);
+        default:
+            return kUnsupported;
+    }
+}
+
+uint32_t MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t size) {
+    if (!image) return kBadArgument;
+    switch (id) {
+        case kUserDecoder:
+            return withPhoto(image, [&](MBImgDO& photo) { return give(data, size, photo.decoder); });
+        case kUserCacheFile:
+            return withPhoto(image, [&](MBImgDO& photo) { return give(data, size, uint32_t{photo.levels.isOn}); });
+        case kUserLevelSteps:
+            return withPhoto(image, [&](MBImgDO& photo) {
+                __tag_size level;
+                if (const uint32_t result = take(data, size, &level)) return result;
+                const MCacheFile* const file = photo.levels.file.get();
+                return give(data, size, file ? toI32(MCacheFile_GetCFCreateSteps(*file, level.cx, level.cy) + 0.5) : 0);
+            });
+        case kUserMakesLevels:
+            return withPhoto(image, [&](MBImgDO& photo) {
+                const MCacheFile* const file = photo.levels.file.get();
+                return file ? give(data, size, file->makesLevels) : kOk;
+            });
+        case kUserLowThreshold:
+            return give(data, size, image->lowThreshold);
+        case kUserHighThreshold:
+            return give(data, size, image->highThreshold);
+        case kUserIsIdle:
+            return give(data, size, uint32_t{!image->isAttaching && !image->isCreatingSave});
+        case kUserMarks:
+            return data && size == 20 ? kOk : kBadArgument;
+        case kUserValue24:
+            return give(data, size, image->value24);
+        case kUserValue25:
+            return give(data, size, image->value25);
+        default:
+            return kUnsupported;
+    }
+}
+
+uint32_t MIMG_Update(MIMG_HANDLE image, uint32_t) {
+    return withPhoto(image, [&](MBImgDO& photo) {
+        BaseImg_Update(photo);
+        image->notify();
+        return kOk;
+    });
+}
+
+uint32_t MIMG_ClearMemory(MIMG_HANDLE image, uint32_t) { return withPhoto(image, BaseImg_ClearMemory); }
+
+// --- Questions
+
+uint32_t MIMG_GetSize(MIMG_HANDLE image, int32_t* width, int32_t* height) {
+    return withPhoto(image, [&](MBImgDO& photo) {
+        BaseImg_GetSize(photo, width, height);
+        return kOk;
+    });
+}
+
+uint32_t MIMG_GetDOFormat(MIMG_HANDLE image, uint32_t* kind) {
+    if (!image || !kind) return kBadArgument;
+    *kind = image->photo != nullptr;
+    return kOk;
+}
+
+uint32_t MIMG_GetBaseDOFormat(MIMG_HANDLE image, uint32_t* kind) { return MIMG_GetDOFormat(image, kind); }
+
+// --- What would need the processor
+
+uint32_t MIMG_SetMarkState(MIMG_HANDLE image, uint32_t enable) {
+    if (!image) return kBadArgument;
+    return enable ? kUnsupported : kOk;
+}
+
+uint32_t MIMG_ActivateDB(MIMG_HANDLE image, uint32_t) { return image ? kOk : kBadArgument; }
+uint32_t MIMG_DB2MemJPEG(MIMG_HANDLE image) { return image ? kOk : kBadArgument; }
+uint32_t MIMG_SetMaxActivateDB(MIMG_HANDLE image, uint32_t) { return image ? kOk : kBadArgument; }
+uint32_t MIMG_UpdateDB(MIMG_HANDLE image) { return image ? kOk : kBadArgument; }
