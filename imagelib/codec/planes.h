@@ -6,7 +6,7 @@
 // Planes of pixels, and rectangles of them.
 
 // How the planes of a colour id lie in memory.
-struct PlaneLayout {
+struct ZEL_EXPORT PlaneLayout {
     uint32_t colorId = 0;
     int32_t planes = 1;                    // with memory of their own; the chroma pairs of semi-planar ids are one
     int32_t bits = 8;                      // of a pixel, or of a sample of planar ids
@@ -33,13 +33,15 @@ struct Planes {
     Planes at(const PlaneLayout& layout, int64_t x, int64_t y) const;
 };
 
-Planes planesOf(const MBITMAP& bitmap);
+ZEL_EXPORT Planes planesOf(const MBITMAP& bitmap);
 // One behind the other in a block, each with so many lines of its pitch.
-Planes planesIn(uint8_t* memory, const PlaneLayout& layout, const int32_t pitches[3], const int64_t lines[3]);
+ZEL_EXPORT Planes planesIn(uint8_t* memory, const PlaneLayout& layout, const int32_t pitches[3],
+                           const int64_t lines[3]);
 
 // Copies exactly the rectangle's own bytes; chroma that it touches is included. Overlapping areas are fine when `to`
 // and `from` have equal pitches.
-void copyPixels(const PlaneLayout& layout, const Planes& to, const Planes& from, int32_t width, int32_t height);
+ZEL_EXPORT void copyPixels(const PlaneLayout& layout, const Planes& to, const Planes& from, int32_t width,
+                           int32_t height);
 
 inline int32_t widthOf(const __tag_rect& rect) { return rect.right - rect.left; }
 inline int32_t heightOf(const __tag_rect& rect) { return rect.bottom - rect.top; }
