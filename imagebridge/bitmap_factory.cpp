@@ -172,7 +172,7 @@ bool copyToAndroid(JNIEnv* java, const MBITMAP& record, int32_t pixelBytes, jobj
     return pixels;
 }
 
-// Always a copy. Java can ask for a bitmap over the record's own pixels, but none would outlive the record.
+// A copy, also when Java asks for a bitmap over the record's own pixels: that one would die with the record.
 jobject JNI_GetBitmapFromMBitmap(JNIEnv* java, jobject, jobject bitmap, jboolean) {
     const MBITMAP* const record = pictureOf(java, s_GetNativeMBitmap(java, bitmap));
     const auto& configs = g_classes.androidConfig;
