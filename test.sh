@@ -14,6 +14,7 @@ packages=(
     libyuv-dev libexif-dev libxml2-dev libdeflate-dev libisal-dev
     libpixman-1-dev
     libcairo2-dev
+    libpixman-1-dev libcairo2-dev
     # the ARM build and its emulator
     g++-arm-linux-gnueabihf qemu-user libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
 )
