@@ -45,10 +45,9 @@ double milliseconds(const std::function<void()>& work) {
 
 void compare(const char* name, double atLeast, const std::function<void()>& ours, const std::function<void()>& theirs) {
     double best[2] = {1e9, 1e9};
-    for (int i = 0; i < 25; ++i) {
-        best[0] = std::min(best[0], milliseconds(ours));
-        best[1] = std::min(best[1], milliseconds(theirs));
-    }
+    // Not in turns, so that neither finds its pixels pushed out of the cache by the other's.
+    for (int i = 0; i < 25; ++i) best[0] = std::min(best[0], milliseconds(ours));
+    for (int i = 0; i < 25; ++i) best[1] = std::min(best[1], milliseconds(theirs));
     constexpr double kPixels = kWidth * kHeight / 1000.0;
     std::printf("%-46s %7.0f and %7.0f megapixels/s: %.2f times (at least %.2f)\n", name, kPixels / best[0],
                 kPixels / best[1], best[1] / best[0], atLeast);

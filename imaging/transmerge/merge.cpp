@@ -5,8 +5,8 @@
 #include "imaging/transmerge/layers.h"
 #include "platform/platform.h"
 
-// Pixels are merged in blocks of a fixed size, which the compiler turns into vector code without any leftovers.
-// All sums fit 16 bits, so that a vector holds as many of them as possible.
+// A stretch of pixels is merged at a time: first each pixel's weight is spread over its channels, then one plain loop
+// runs over the bytes. All sums fit 16 bits, so that a vector holds as many of them as possible.
 
 using TRANSMERGE::LAYER;
 using TRANSMERGE::pixelAt;
@@ -18,7 +18,9 @@ struct MERGEENGINE {
 
 namespace {
 
-constexpr int kBlock = 16, kBlockBytes = 3 * kBlock;
+constexpr int kStretch = 256;  // pixels
+constexpr int kBlock = 16;     // pixels whose coverage is looked at together
+constexpr int kBlockBytes = 3 * kBlock;
 
 // a b / 255, rounded.
 inline uint8_t multiply(uint16_t a, uint16_t b) {
@@ -58,31 +60,58 @@ bool allAre(const uint8_t* coverage) {
     return halves[0] == Value && halves[1] == Value;
 }
 
-void blendBlock(uint8_t* to, const uint8_t* from, const uint8_t* coverage) {
-    if (allAre<0>(coverage)) return;
-    if (allAre<~uint64_t{0}>(coverage)) {
-        std::memcpy(to, from, kBlockBytes);
-        return;
-    }
-    uint8_t spread[kBlockBytes + 1];  // each store spills one byte, which the next one mends
-    for (int i = 0; i < kBlock; ++i) {
+// A fixed count becomes vector code without leftovers.
+void blendBlock(uint8_t* to, const uint8_t* from, const uint8_t* weights) {
+    uint8_t blended[kBlockBytes];
+    for (int i = 0; i < kBlockBytes; ++i)
+        blended[i] = static_cast<uint8_t>(to[i] - multiply(weights[i], to[i]) + multiply(weights[i], from[i]));
+    std::memcpy(to, blended, kBlockBytes);
+}
+
+void blend(uint8_t* to, const uint8_t* from, const uint8_t* coverage, int count) {
+    uint8_t spread[3 * kStretch + 1];  // each store spills one byte, which the next one mends
+    for (int i = 0; i < count; ++i) {
         const uint32_t same = coverage[i] * 0x01010101u;
         std::memcpy(spread + 3 * i, &same, sizeof(same));
     }
-    for (int i = 0; i < kBlockBytes; ++i)
-        to[i] = static_cast<uint8_t>(to[i] - multiply(spread[i], to[i]) + multiply(spread[i], from[i]));
+    int i = 0;
+    for (; i <= 3 * count - kBlockBytes; i += kBlockBytes) blendBlock(to + i, from + i, spread + i);
+    if (const int rest = 3 * count - i) {
+        uint8_t lastTo[kBlockBytes] = {}, lastFrom[kBlockBytes] = {}, lastWeights[kBlockBytes] = {};
+        std::memcpy(lastTo, to + i, rest);
+        std::memcpy(lastFrom, from + i, rest);
+        std::memcpy(lastWeights, spread + i, rest);
+        blendBlock(lastTo, lastFrom, lastWeights);
+        std::memcpy(to + i, lastTo, rest);
+    }
+}
+
+// Masks are mostly full or empty, in long runs.
+void blendRuns(uint8_t* to, const uint8_t* from, const uint8_t* coverage, int count) {
+    constexpr auto isFull = allAre<~uint64_t{0}>, isEmpty = allAre<0>;
+    for (int x = 0; x < count;) {
+        const int first = x, last = count - kBlock;
+        while (x <= last && isFull(coverage + x)) x += kBlock;
+        std::memcpy(to + 3 * first, from + 3 * first, 3 * (x - first));
+        while (x <= last && isEmpty(coverage + x)) x += kBlock;
+        const int partial = x;
+        while (x <= last && !isFull(coverage + x) && !isEmpty(coverage + x)) x += kBlock;
+        if (x > last) x = count;
+        for (int i = partial; i < x; i += kStretch)
+            blend(to + 3 * i, from + 3 * i, coverage + i, std::min(kStretch, x - i));
+    }
 }
 
 // The destination has a coverage of its own: the source counts for its part of both together.
-void blendMaskedBlock(const MERGEENGINE& engine, uint8_t* to, uint8_t* mask, const uint8_t* from,
-                      const uint8_t* coverage) {
-    uint16_t spread[kBlockBytes + 1];
-    for (int i = 0; i < kBlock; ++i) {
+void blendMasked(const MERGEENGINE& engine, uint8_t* to, uint8_t* mask, const uint8_t* from, const uint8_t* coverage,
+                 int count) {
+    uint16_t spread[3 * kStretch + 1];
+    for (int i = 0; i < count; ++i) {
         mask[i] = unite(mask[i], coverage[i]);
         const uint64_t same = engine.ratio[coverage[i]][mask[i]] * 0x0001'0001'0001'0001u;
         std::memcpy(spread + 3 * i, &same, sizeof(same));
     }
-    for (int i = 0; i < kBlockBytes; ++i)
+    for (int i = 0; i < 3 * count; ++i)
         to[i] = static_cast<uint8_t>(static_cast<uint16_t>(to[i] * (256 - spread[i]) + from[i] * spread[i]) >> 8);
 }
 
@@ -93,37 +122,23 @@ struct LayerMerge {
     uint8_t opacity;
 
     // Masks may be null.
-    void block(uint8_t* to, uint8_t* toMask, const uint8_t* from, const uint8_t* fromMask) const {
-        uint8_t weighed[kBlock];
-        const uint8_t* coverage = fromMask;
-        if (!fromMask) {
-            std::memset(weighed, opacity, kBlock);
-            coverage = weighed;
-        } else if (!sourceWeights.plain()) {
-            for (int i = 0; i < kBlock; ++i) weighed[i] = sourceWeights[fromMask[i]];
-            coverage = weighed;
-        }
-        if (!toMask) return blendBlock(to, from, coverage);
-        if (!destinationWeights.plain())
-            for (int i = 0; i < kBlock; ++i) toMask[i] = destinationWeights[toMask[i]];
-        blendMaskedBlock(engine, to, toMask, from, coverage);
-    }
-
     void row(uint8_t* to, uint8_t* toMask, const uint8_t* from, const uint8_t* fromMask, int32_t width) const {
-        int32_t x = 0;
-        for (; x <= width - kBlock; x += kBlock)
-            block(to + 3 * x, toMask ? toMask + x : nullptr, from + 3 * x, fromMask ? fromMask + x : nullptr);
-        const int32_t rest = width - x;
-        if (rest == 0) return;
-        uint8_t lastTo[kBlockBytes] = {}, lastFrom[kBlockBytes] = {}, lastToMask[kBlock] = {},
-                lastFromMask[kBlock] = {};
-        std::memcpy(lastTo, to + 3 * x, 3 * rest);
-        std::memcpy(lastFrom, from + 3 * x, 3 * rest);
-        if (toMask) std::memcpy(lastToMask, toMask + x, rest);
-        if (fromMask) std::memcpy(lastFromMask, fromMask + x, rest);
-        block(lastTo, toMask ? lastToMask : nullptr, lastFrom, fromMask ? lastFromMask : nullptr);
-        std::memcpy(to + 3 * x, lastTo, 3 * rest);
-        if (toMask) std::memcpy(toMask + x, lastToMask, rest);
+        if (fromMask && !toMask && sourceWeights.plain()) return blendRuns(to, from, fromMask, width);
+        uint8_t weighed[kStretch];
+        if (!fromMask) std::memset(weighed, opacity, kStretch);
+        for (int32_t x = 0; x < width; x += kStretch) {
+            const int count = std::min(kStretch, width - x);
+            const bool weighs = fromMask && !sourceWeights.plain();
+            for (int i = 0; weighs && i < count; ++i) weighed[i] = sourceWeights[fromMask[x + i]];
+            const uint8_t* const coverage = fromMask && !weighs ? fromMask + x : weighed;
+            if (!toMask) {
+                blendRuns(to + 3 * x, from + 3 * x, coverage, count);
+                continue;
+            }
+            for (int i = 0; !destinationWeights.plain() && i < count; ++i)
+                toMask[x + i] = destinationWeights[toMask[x + i]];
+            blendMasked(engine, to + 3 * x, toMask + x, from + 3 * x, coverage, count);
+        }
     }
 };
 
