@@ -88,7 +88,7 @@ public:
 
 private:
     static constexpr int32_t kLeast = 16, kSteepest = 3 * kOne, kChunk = 64;
-    static constexpr int kSpill = 4 - Bytes % 4;  // pixels are moved four values at a time
+    static constexpr int kSpill = 1;  // three values are moved as four
 
     void mixRows(const uint8_t* upper, const uint8_t* lower, uint16_t fy) {
         uint16_t* const rows = m_rows.get();

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <array>
+#include <cstring>
+
 #include "imaging/transmerge/test_layers.h"
 
 using namespace TRANSMERGE;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <cstring>
 
 #include "imaging/transmerge/test_layers.h"
 #include "testing/picture.h"
