@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "imagelib/postprocess/stage_plan.h"
 
 namespace postprocess::portable {
@@ -26,6 +28,12 @@ public:
         if (at >= m_high - 1) return {m_high - 1, m_high - 1, 0};
         const auto fraction = static_cast<uint16_t>(m_bilinear ? q & 0xffff : 0);
         return {at, at + (fraction != 0), fraction};
+    }
+    // Where the stage doubles the source: pixel by pixel from the one that a band's first pixel lies on.
+    Position doubled(int64_t first, int64_t pixel) const {
+        const int64_t at = ((m_origin + first * m_step) >> 16) + ((pixel - first) >> 1);
+        const int64_t clamped = std::clamp(at, m_low, m_high - 1);
+        return {clamped, clamped, 0};
     }
     // Whether `count` pixels are as many neighbours in the source.
     bool follows(int64_t pixel, int count) const {

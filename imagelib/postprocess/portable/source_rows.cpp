@@ -21,9 +21,7 @@ SourceRows::SourceRows(const StagePlan& plan, const SourceBinding& source, const
       m_down(SourceAxis::down(plan)) {}
 
 SourceAxis::Position SourceRows::rowPosition(int64_t row) const {
-    if (!m_plan.walk.doubled) return m_down[row];
-    const int64_t y = std::min<int64_t>(m_down[m_band.top].at + ((row - m_band.top) >> 1), m_plan.srcClip.bottom - 1);
-    return {y, y, 0};
+    return m_plan.walk.doubled ? m_down.doubled(m_band.top, row) : m_down[row];
 }
 
 const uint8_t* SourceRows::sample(int component, int64_t x, int64_t y) const {
@@ -38,11 +36,13 @@ void SourceRows::setColumns(int64_t left, int count) {
     m_count = count;
     m_rowOf[0] = m_rowOf[1] = kNoRow;
 
-    m_first = m_across[left].at;
+    const auto position = [&](int64_t column) {
+        return m_plan.walk.doubled ? m_across.doubled(m_band.left, column) : m_across[column];
+    };
+    m_first = position(left).at;
     m_contiguous = !palette && m_across.follows(left, count);
     if (m_contiguous) return;
 
-    const int64_t corner = m_across[m_band.left].at;
     // Pixels smaller than a byte have no address of their own: offsets into palette rows are columns, counted from the
     // first pixel of a byte.
     const auto offset = [&](int c, int64_t column) {
@@ -50,12 +50,7 @@ void SourceRows::setColumns(int64_t left, int count) {
         return static_cast<int32_t>(columnOffset(layout, c, column) - columnOffset(layout, c, m_first));
     };
     for (int i = 0; i < count; ++i) {
-        SourceAxis::Position column = m_across[left + i];
-        if (m_plan.walk.doubled) {
-            column.at = std::min<int64_t>(corner + ((left + i - m_band.left) >> 1), m_plan.srcClip.right - 1);
-            column.next = column.at;
-            if (i == 0) m_first = column.at;
-        }
+        const SourceAxis::Position column = position(left + i);
         m_at[i] = offset(0, column.at);
         m_next[i] = offset(0, column.next);
         m_fraction[i] = column.fraction;
