@@ -39,10 +39,9 @@ Result makeStage(const MPPFormat& destination, const MPPFormat& source, const MP
     if (!stage) return kNoMemory;
     Result result = planStage(destination, source, param, blockMode, fitAlign, stage->plan);
     if (result == kOk) result = makeRoutine(stage->plan, stage->routine);
-    // Blocks that store what single pixels store are only worth having where they are faster: as generated code. And
-    // single pixels have one stage only, since where rectangles meet, the later one writes the chroma that they share.
-    const bool single = stage->plan.loop == Loop::AnyToAny;
-    const bool useless = blockMode != 1 && (single || (!stage->routine.code && anyWalkDoes(stage->plan)));
+    // Blocks that store what single pixels store are only worth having where they are faster: as generated code.
+    const bool faster = stage->routine.code && stage->plan.loop != Loop::AnyToAny;
+    const bool useless = blockMode != 1 && !faster && anyWalkDoes(stage->plan);
     if (result != kOk || useless) {
         destroyStage(stage);
         return result;
@@ -119,7 +118,6 @@ void run(const MPPHandleRecord& handle, const Planes& planes, const Rect* wanted
                    roundDown(area.right, align), roundDown(area.bottom, align)};
     inside.left = std::min(inside.left, inside.right);
     inside.top = std::min(inside.top, inside.bottom);
-    if (isEmpty(inside)) return runStage(*handle.pixels, planes, area);
     runSplit(handle, planes, area, inside, *blocks);
 }
 

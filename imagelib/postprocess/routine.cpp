@@ -31,8 +31,11 @@ Result makeRoutine(const StagePlan& plan, Routine& routine) {
 
 bool anyWalkDoes(const StagePlan& plan) {
     if (isFixed(plan.loop)) return false;
-    return plan.loop == Loop::AnyToAny || plan.kind == Kind::RgbToRgb ||
-           (plan.src.family == Family::Grey && plan.dst.family == Family::Grey);
+    if (plan.kind == Kind::RgbToRgb || (plan.src.family == Family::Grey && plan.dst.family == Family::Grey))
+        return true;
+    // Where pixels share a chroma sample the last one stays, and which one that is depends on how a rectangle is split.
+    const bool sharesChroma = plan.dst.components == 3 && plan.dst.subX[1] * plan.dst.subY[1] > 1;
+    return plan.loop == Loop::AnyToAny && !sharesChroma;
 }
 
 }  // namespace postprocess
