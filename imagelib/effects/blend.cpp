@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "imagelib/postprocess/portable/vector.h"
+#include "imagelib/vector.h"
 
 #ifdef __x86_64__
 #include <immintrin.h>

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "imagelib/postprocess/portable/pixels.h"
-#include "imagelib/postprocess/portable/vector.h"
+#include "imagelib/vector.h"
 
 namespace postprocess::portable {
 namespace {

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "imagelib/postprocess/pixel_layout.h"
-#include "imagelib/postprocess/portable/vector.h"
+#include "imagelib/vector.h"
 
 namespace postprocess::portable {
 namespace {
