@@ -42,7 +42,6 @@ uint32_t decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const in
     if (const Result result = PlaneLayout::of(handle.outputColor, &look.to)) return result;
     look.source = decoder.bounds();
     look.size = output;
-    look.evenSizes = true;
     look.alpha = handle.alphaSet ? handle.alpha : 255;
     look.isCopy = !look.turn && handle.outputColor == handle.sourceColor && decoder.size() == output;
 

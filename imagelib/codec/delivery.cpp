@@ -9,27 +9,6 @@ namespace {
 // MPPParam::rotate
 constexpr uint32_t kMirrorX = 2, kMirrorY = 4;
 
-int32_t roundedToEven(int32_t size, bool round, int32_t step) { return round && size % 2 ? size + step : size; }
-
-struct Sides {
-    MPPFormat to, from;
-};
-
-Sides sidesOf(const Look& look) {
-    MPPFormat to = {look.to.colorId, look.size.cx, look.size.cy, nullptr};
-    MPPFormat from = {look.from.colorId, widthOf(look.source), heightOf(look.source), nullptr};
-    if (look.evenSizes && look.turn) {
-        // A mirrored picture of odd size would put each chroma sample beside its pixels.
-        const int32_t across = swapsAxes(look.turn) ? look.from.vertical : look.from.horizontal;
-        const int32_t down = swapsAxes(look.turn) ? look.from.horizontal : look.from.vertical;
-        to.width = roundedToEven(to.width, look.to.horizontal == 2 || across == 2, 1);
-        to.height = roundedToEven(to.height, look.to.vertical == 2 || down == 2, 1);
-        from.width = roundedToEven(from.width, from.width > 1 && look.from.horizontal == 2, -1);
-        from.height = roundedToEven(from.height, from.height > 1 && look.from.vertical == 2, -1);
-    }
-    return {to, from};
-}
-
 Result convert(const Look& look, const Conversion& conversion, PixelSource& source, const __tag_rect& part,
                const Planes& target) {
     __tag_rect wanted;
@@ -75,14 +54,15 @@ int32_t resampleFor(int32_t mode, __tag_size output, __tag_size decoded) {
 Result Conversion::plan(ZMCMHandle manager, const Look& look) {
     release();
     if (look.size.cx < 1 || look.size.cy < 1 || isEmpty(look.source)) return kBadArgument;
-    const Sides sides = sidesOf(look);
+    const MPPFormat to = {look.to.colorId, look.size.cx, look.size.cy, nullptr};
+    const MPPFormat from = {look.from.colorId, widthOf(look.source), heightOf(look.source), nullptr};
     MPPParam param = {};
     param.resample = look.resample;
     param.rotate = look.turn;
     param.dither = look.dither;
     param.alpha = look.alpha;
     const auto create = look.hostRange ? MdPPWrapperCreateEx_Plus : MdPPWrapperCreateEx;
-    return create(manager, &m_wrapper, &sides.to, &sides.from, &param, &m_handle);
+    return create(manager, &m_wrapper, &to, &from, &param, &m_handle);
 }
 
 void Conversion::release() {

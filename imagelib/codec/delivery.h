@@ -38,8 +38,6 @@ struct Look {
     uint32_t turn = 0;     // MPPParam::rotate
     // The source's pixels are the output's: nothing is scaled, turned or converted.
     bool isCopy = false;
-    // Turned pictures with chroma of half size are planned with even sizes.
-    bool evenSizes = false;
     int32_t resample = 2;
     int32_t dither = 0;
     uint32_t alpha = 255;

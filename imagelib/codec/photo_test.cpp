@@ -61,6 +61,22 @@ protected:
     MIDRHandle reader = nullptr;
 };
 
+Picture turnedRight(const Picture& from) {
+    Picture to(from.height, from.width);
+    for (int y = 0; y < from.height; ++y)
+        for (int x = 0; x < from.width; ++x) std::copy_n(from.at(x, y), 3, to.at(from.height - 1 - y, x));
+    return to;
+}
+
+Picture mirrored(const Picture& from, int flip) {
+    Picture to(from.width, from.height);
+    for (int y = 0; y < from.height; ++y)
+        for (int x = 0; x < from.width; ++x)
+            std::copy_n(from.at(flip == 1 ? from.width - 1 - x : x, flip == 2 ? from.height - 1 - y : y), 3,
+                        to.at(x, y));
+    return to;
+}
+
 }  // namespace
 
 TEST_F(Photos, PartsEqualTheWhole) {
@@ -171,6 +187,55 @@ TEST_F(Photos, MovingWindowsEqualTheWhole) {
     MIDec_Destroy(decode);
     MCodec_Destroy(codec);
     for (const MStreamHandle stream : streams) MStreamClose(stream);
+}
+
+// Odd sizes cut a chroma sample in two, and which half is cut changes with the turn.
+TEST_F(Photos, TurningMovesPixelsAndNothingElse) {
+    ASSERT_EQ(ZMCM_RegisterEx(manager, kJpegDecoder, kTypeDecoder, kSubtypeJpeg, 3, MDecoder_ZJL2Create), kOk);
+    std::vector<uint8_t> file = readFixture("420_640x481.jpg");
+    const MStreamHandle stream = MStreamOpenFromMemoryBlock(file.data(), static_cast<uint32_t>(file.size()));
+    MIDecHandle decode = nullptr;
+    ASSERT_EQ(MIDec_Create(manager, stream, kFormatJpeg, &decode), kOk);
+    Photo photo(manager, "420_640x481.jpg");
+    ASSERT_EQ(MIDR_AttachDecoder(reader, photo.component), kOk);
+
+    const auto byReader = [&](__tag_size size, int32_t rotation, int32_t flip) {
+        Picture shown = rotation % 180 ? Picture(size.cy, size.cx) : Picture(size.cx, size.cy);
+        const MBITMAP bitmap = {
+            kColorRgb24, shown.width, shown.height, {int32_t(shown.pitch()), 0, 0}, {shown.row(0), nullptr, nullptr}};
+        EXPECT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, flip, 2, shown.width, shown.height), kOk);
+        EXPECT_EQ(MIDR_GetData(reader, nullptr, &bitmap), kOk);
+        return shown;
+    };
+    const auto byHandle = [&](__tag_size size, int32_t rotation, int32_t flip) {
+        Picture shown = rotation % 180 ? Picture(size.cy, size.cx) : Picture(size.cx, size.cy);
+        uint8_t* const planes[3] = {shown.row(0), nullptr, nullptr};
+        const int32_t pitches[3] = {int32_t(shown.pitch()), 0, 0};
+        int32_t firstLine = 0, lineCount = shown.height;
+        uint32_t color = kColorRgb24;
+        MIDec_SetProp(decode, kPropOutputSize, &size, sizeof size);
+        MIDec_SetProp(decode, kPropRotation, &rotation, sizeof rotation);
+        MIDec_SetProp(decode, kPropFlip, &flip, sizeof flip);
+        MIDec_SetProp(decode, kPropColor, &color, sizeof color);
+        EXPECT_EQ(MIDec_Scanlines(decode, planes, pitches, &firstLine, &lineCount), kOk);
+        return shown;
+    };
+    for (const __tag_size size : {__tag_size{640, 481}, {301, 225}}) {
+        const Picture upright[] = {byReader(size, 0, 0), byHandle(size, 0, 0)};
+        for (const int32_t rotation : {0, 90, 180, 270})
+            for (const int32_t flip : {0, 1, 2}) {
+                SCOPED_TRACE(std::to_string(size.cx) + ", " + std::to_string(rotation) + ", " + std::to_string(flip));
+                Picture expected[] = {upright[0], upright[1]};
+                for (Picture& picture : expected) {
+                    for (int turn = 0; turn < rotation; turn += 90) picture = turnedRight(picture);
+                    picture = mirrored(picture, flip);
+                }
+                EXPECT_TRUE(byReader(size, rotation, flip) == expected[0]) << "image data reader";
+                EXPECT_TRUE(byHandle(size, rotation, flip) == expected[1]) << "decode handle";
+            }
+    }
+    MIDec_Destroy(decode);
+    MStreamClose(stream);
 }
 
 // Before a window is asked for, the size goes to the decoder, which only knows its four reductions.
@@ -293,13 +358,6 @@ Picture averagedDown(const Picture& from, int width, int height) {
                 to.at(x, y)[c] = toSample(int(sum));
             }
     }
-    return to;
-}
-
-Picture turnedRight(const Picture& from) {
-    Picture to(from.height, from.width);
-    for (int y = 0; y < from.height; ++y)
-        for (int x = 0; x < from.width; ++x) std::copy_n(from.at(x, y), 3, to.at(from.height - 1 - y, x));
     return to;
 }
 

@@ -172,7 +172,6 @@ Result begin(MIDRContext& reader, const __tag_rect* wanted, int32_t rotation, in
     look.size = output;
     look.turn = turnOf(rotation, flip);
     look.resample = resample;
-    look.evenSizes = reader.evenSizes != 0;
     look.hostRange = true;
 
     if (reader.decodes) {

@@ -13,7 +13,7 @@
 
 using MIDRHandle = struct MIDRContext*;
 
-inline constexpr uint32_t kReaderEvenSizes = 1;   // u32: not 0 rounds sizes of turned pictures to whole chroma samples
+inline constexpr uint32_t kReaderEvenSizes = 1;   // u32, kept and answered: odd sizes are turned as exactly as even ones
 inline constexpr uint32_t kReaderCanvas = 2;      // __tag_rect around the picture, set only
 inline constexpr uint32_t kReaderDataRegion = 3;  // __tag_rect: the part of the output that shows the source, read only
 
