@@ -37,17 +37,15 @@ uint32_t prepareBlock(MCodecRecord& handle) {
 uint32_t prepareLine(MCodecRecord& handle) {
     if (handle.band == __tag_size{} && componentProp(handle, kPropOutputSize, &handle.band, sizeof(handle.band)) != kOk)
         handle.band = handle.imageSize;
-    ColorFacts facts;
-    MdUtilsFormatOldColorID(handle.componentColor, nullptr, nullptr, &facts.bits, nullptr);
     // Frames of an animation can be narrower than what the component writes.
-    const uint64_t width = uint64_t(std::max({handle.band.cx, handle.imageSize.cx, 1}));
-    const uint64_t pitch = (width * uint32_t(facts.bits) + 31) / 32 * 4;
+    const int32_t width = std::max({handle.band.cx, handle.imageSize.cx, 1});
+    const int64_t pitch = roundUp(PlaneLayout::ofOld(handle.componentColor).lineBytes(0, width), 4);
     if (pitch > INT32_MAX || !handle.lines.reserve(size_t(pitch))) return kNoMemory;
     handle.linePlanes[0] = handle.lines.data();
     handle.linePlanes[1] = handle.linePlanes[2] = nullptr;
     handle.linePitches[0] = int32_t(pitch);
     handle.linePitches[1] = handle.linePitches[2] = 0;
-    if (handle.fileFormat == kFormatIco && !handle.iconMask.reserve(size_t((width + 31) / 32 * 4))) return kNoMemory;
+    if (handle.fileFormat == kFormatIco && !handle.iconMask.reserve(size_t(roundUp(width, 32) / 8))) return kNoMemory;
     return kOk;
 }
 
@@ -73,11 +71,9 @@ uint32_t adjustChroma(MCodecRecord& handle, uint8_t* const* planes, const int32_
     if (!bNeedAdjust(&handle)) return kOk;
     __tag_rect region = {};
     if (const uint32_t result = componentProp(handle, kPropRegion, &region, sizeof(region))) return result;
-    ColorFacts facts;
-    const uint32_t colorId =
-        MdUtilsFormatOldColorID(handle.componentColor, &facts.horizontal, &facts.vertical, nullptr, nullptr);
-    return s_YUVAdjustWithTable(planes, pitches, region.right - region.left, lines, colorId, handle.chromaU.get(),
-                                handle.chromaV.get(), facts.horizontal, facts.vertical);
+    const PlaneLayout layout = PlaneLayout::ofOld(handle.componentColor);
+    return s_YUVAdjustWithTable(planes, pitches, widthOf(region), lines, layout.colorId, handle.chromaU.get(),
+                                handle.chromaV.get(), layout.horizontal, layout.vertical);
 }
 
 uint32_t decodeBlock(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
@@ -112,14 +108,7 @@ uint32_t convertLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t
 
 uint32_t decodeLineByLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
                           int32_t* lineCount) {
-    uint8_t* target[3] = {planes[0], nullptr, nullptr};
-    int32_t targetPitches[3] = {pitches[0], 0, 0};
-    ColorFacts facts;
-    MdUtilsFormatOldColorID(handle.outputColor, nullptr, nullptr, nullptr, &facts.planes);
-    for (int i = 1; i < std::min(facts.planes, 3); ++i) {
-        target[i] = planes[i];
-        targetPitches[i] = pitches[i];
-    }
+    Planes target = planesOf(PlaneLayout::ofOld(handle.outputColor), planes, pitches);
     const int32_t asked = std::max(*lineCount, 0);
     for (int32_t done = 0; done < asked; ++done) {
         MMemSet(handle.linePlanes[0], 0, size_t(handle.linePitches[0]));
@@ -127,9 +116,9 @@ uint32_t decodeLineByLine(MCodecRecord& handle, uint8_t* const* planes, const in
         uint32_t result = decoderTable(handle.component)
                               .DecScanlines(handle.component, handle.linePlanes, handle.linePitches, firstLine, &lines);
         if (result == kOk) result = countPass(handle, *firstLine);
-        if (result == kOk) result = convertLine(handle, target, targetPitches, lines);
+        if (result == kOk) result = convertLine(handle, target.plane, target.pitch, lines);
         if (result != kOk) return result;
-        target[0] += targetPitches[0];
+        target.plane[0] += target.pitch[0];
     }
     *lineCount = asked;
     return kOk;

@@ -12,7 +12,7 @@ struct BitmapDecoder : ComponentInstance {
     const MBITMAP* bands = nullptr;  // the caller's
     int32_t bandCount = 0;
     __tag_size size = {};
-    ColorFacts facts;
+    PlaneLayout layout;
     __tag_rect region = {};
 };
 
@@ -26,8 +26,7 @@ uint32_t init(MComponentHandle component, void* source) {
     decoder.bandCount = 1;
     decoder.size = {bitmap.width, bitmap.height};
     decoder.region = {};
-    if (const uint32_t result = MdUtilsFormatColorID(bitmap.colorId, nullptr, nullptr, nullptr, nullptr)) return result;
-    decoder.facts = factsOf(bitmap.colorId);
+    if (const Result result = PlaneLayout::of(bitmap.colorId, &decoder.layout)) return result;
     decoder.region = {0, 0, bitmap.width, bitmap.height};
     return kOk;
 }
@@ -59,7 +58,7 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
         case kPropOutputSize:
             return giveValue(decoder.size, value, size);
         case kPropBitsPerPixel:
-            return giveValue(decoder.facts.bits, value, size);
+            return giveValue(decoder.layout.bits, value, size);
         case kPropRegion:
             return giveValue(decoder.region, value, size);
         case kPropSourceColor:
@@ -75,7 +74,7 @@ uint32_t setRegion(BitmapDecoder& decoder, const __tag_rect& region) {
         region.left > region.right || region.top > region.bottom)
         return kBadArgument;
     // Lines are copied by bytes.
-    if (int64_t(region.left) * decoder.facts.bits % 8) return kUnsupported;
+    if (region.left % decoder.layout.pixelsTogether()) return kUnsupported;
     decoder.region = region;
     return kOk;
 }
@@ -107,60 +106,30 @@ uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-// One plane of the picture as the region sees it: chroma planes have fewer and shorter lines.
-struct PlaneCopy {
-    int plane;
-    int32_t lineDivisor;
-    size_t offset;  // of the region's left edge in a line
-    size_t bytes;   // of a line
-    uint8_t* to;
-    int32_t toPitch;
-};
-
-const uint8_t* planeStart(const MBITMAP& band, int plane, bool interleaved) {
-    // Planes 1 and 2 of a semi-planar bitmap point into the same pairs.
-    return interleaved && plane == 1 ? std::min(band.plane[1], band.plane[2]) : band.plane[plane];
-}
-
-uint32_t copyPlane(const BitmapDecoder& decoder, const PlaneCopy& copy, bool interleaved) {
-    const MBITMAP* band = decoder.bands;
-    const MBITMAP* const end = band + decoder.bandCount;
-    int32_t bandTop = 0;
-    uint8_t* to = copy.to;
-    for (int32_t y = decoder.region.top / copy.lineDivisor * copy.lineDivisor; y < decoder.region.bottom;
-         y += copy.lineDivisor, to += copy.toPitch) {
-        while (band != end && y >= bandTop + band->height) bandTop += band++->height;
-        if (band == end) return kBadArgument;
-        const uint8_t* from = planeStart(*band, copy.plane, interleaved);
-        if (!from) return kBadArgument;
-        MMemCpy(to, from + ptrdiff_t((y - bandTop) / copy.lineDivisor) * band->pitch[copy.plane] + copy.offset,
-                copy.bytes);
-    }
-    return kOk;
+bool hasPlanes(const PlaneLayout& layout, uint8_t* const* planes) {
+    return planes[0] && (layout.planes == 1 || (planes[1] && planes[2]));
 }
 
 uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t*, int32_t*) {
-    if (!component || !planes || !pitches || !planes[0]) return kBadArgument;
+    if (!component || !planes || !pitches) return kBadArgument;
     const BitmapDecoder& decoder = self(component);
-    if (!decoder.bands || !decoder.bands[0].plane[0]) return kBadArgument;
+    const PlaneLayout& layout = decoder.layout;
+    if (!hasPlanes(layout, planes)) return kBadArgument;
+    const Planes target = planesOf(layout, planes, pitches);
     const __tag_rect& region = decoder.region;
-    const ColorFacts& facts = decoder.facts;
-
-    const size_t left = size_t(region.left), right = size_t(region.right), bits = size_t(facts.bits);
-    const PlaneCopy luma = {0, 1, left * bits / 8, (right * bits + 7) / 8 - left * bits / 8, planes[0], pitches[0]};
-    if (const uint32_t result = copyPlane(decoder, luma, false)) return result;
-    if (facts.planes < 3) return kOk;
-
-    const bool interleaved = colorFamily(decoder.bands[0].colorId) == kFamilySemiPlanar;
-    const size_t step = interleaved ? 2 : 1, factor = size_t(facts.horizontal);
-    const size_t first = left / factor, last = (right + factor - 1) / factor;
-    for (int plane = 1; plane <= (interleaved ? 1 : 2); ++plane) {
-        uint8_t* const to = interleaved && planes[2] ? std::min(planes[1], planes[2]) : planes[plane];
-        if (!to) return kBadArgument;
-        const PlaneCopy chroma = {plane, facts.vertical, first * step, (last - first) * step, to, pitches[plane]};
-        if (const uint32_t result = copyPlane(decoder, chroma, interleaved)) return result;
+    int32_t top = region.top, bandTop = 0;
+    for (int32_t i = 0; i < decoder.bandCount && top < region.bottom; ++i) {
+        const MBITMAP& band = decoder.bands[i];
+        const int32_t bottom = std::min(bandTop + band.height, region.bottom);
+        if (top < bottom) {
+            if (!hasPlanes(layout, band.plane)) return kBadArgument;
+            copyPixels(layout, target.at(layout, 0, top - region.top),
+                       planesOf(band).at(layout, region.left, top - bandTop), widthOf(region), bottom - top);
+            top = bottom;
+        }
+        bandTop += band.height;
     }
-    return kOk;
+    return top < region.bottom ? kBadArgument : kOk;
 }
 
 constexpr MDecoderTable kTable = {init,    destroy,      getTypeID, getVersionInfo, getProp,

@@ -111,34 +111,33 @@ uint32_t setYuvRange(MCodecRecord& handle, uint32_t bits) {
     handle.yuvRange = bits;
     if (!isYuvRange(bits)) return kBadArgument;
     handle.yuvRangeSet = true;
-    uint32_t& componentSide = handle.decodes ? handle.sourceColor : handle.targetColor;
+    uint32_t& componentSide = (handle.decodes ? handle.source : handle.target).colorId;
     if (isYuv(componentSide)) componentSide = withYuvRange(componentSide, bits);
     return kOk;
 }
 
-uint32_t describe(uint32_t oldColorId, ColorFacts& facts) {
-    facts = {};
-    return MdUtilsFormatOldColorID(oldColorId, &facts.horizontal, &facts.vertical, &facts.bits, &facts.planes);
+// A refused range stays in the handle, but never reaches pixels.
+void applyYuvRange(const MCodecRecord& handle, PlaneLayout& component) {
+    if (isYuv(component.colorId))
+        component.colorId =
+            withYuvRange(component.colorId, isYuvRange(handle.yuvRange) ? handle.yuvRange : kYuvBt601Full);
 }
 
 // The component keeps its own colour, and post-processing makes the wanted one of it.
 uint32_t setZoomedColor(MCodecRecord& handle, uint32_t color) {
-    handle.targetColor = describe(color, handle.targetFacts);
-    handle.sourceColor = describe(handle.componentColor, handle.sourceFacts);
-    if (handle.decodes && isYuv(handle.sourceColor))
-        handle.sourceColor =
-            withYuvRange(handle.sourceColor, isYuvRange(handle.yuvRange) ? handle.yuvRange : kYuvBt601Full);
+    handle.target = PlaneLayout::ofOld(color);
+    handle.source = PlaneLayout::ofOld(handle.componentColor);
+    applyYuvRange(handle, handle.source);
     return setOutputColor(handle, handle.componentColor);
 }
 
 uint32_t setBandColor(MCodecRecord& handle, uint32_t color) {
-    handle.targetColor = describe(handle.componentColor, handle.targetFacts);
-    handle.sourceColor = describe(color, handle.sourceFacts);
+    handle.target = PlaneLayout::ofOld(handle.componentColor);
+    handle.source = PlaneLayout::ofOld(color);
     uint32_t encoderColor = handle.componentColor;
     const uint32_t result = MOld_SetProp(&handle, kPropBandColor, &encoderColor, sizeof(encoderColor));
     handle.outputColor = handle.componentColor;
-    if (!handle.decodes && handle.yuvRangeSet && isYuv(handle.targetColor))
-        handle.targetColor = withYuvRange(handle.targetColor, handle.yuvRange);
+    if (!handle.decodes && handle.yuvRangeSet) applyYuvRange(handle, handle.target);
     return result;
 }
 

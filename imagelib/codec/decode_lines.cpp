@@ -52,11 +52,7 @@ uint32_t decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const in
     }
     if (isEmpty(band)) return kOk;
 
-    Planes target;
-    for (int i = 0; i < (look.to.planes > 1 ? 3 : 1); ++i) {
-        target.plane[i] = planes[i];
-        target.pitch[i] = pitches[i];
-    }
+    const Planes target = planesOf(look.to, planes, pitches);
     if (look.isCopy && band == decoder.bounds() && !handle.kept->cache.has(decoder, band)) {
         const Result result = decodeStraight(decoder, band, target);
         if (result != kUnsupported) return result;

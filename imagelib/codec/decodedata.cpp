@@ -50,10 +50,9 @@ uint32_t decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels,
     if (MOld_GetProp(handle, kPropPassCount, &passes, sizeof(passes)) != kOk) passes = 1;
 
     const __tag_rect& part = window.part;
-    ColorFacts facts;
-    MdUtilsFormatOldColorID(handle->outputColor, nullptr, nullptr, &facts.bits, &facts.planes);
-    if (facts.planes != 1 || facts.bits < 8) return kUnsupported;
-    const size_t pixelBytes = size_t(facts.bits) / 8;
+    const PlaneLayout layout = PlaneLayout::ofOld(handle->outputColor);
+    if (layout.planes != 1 || layout.pixelsTogether() > 1) return kUnsupported;
+    const size_t pixelBytes = size_t(layout.bits) / 8;
     // The decoder may keep the ratio a little differently.
     const uint64_t linePitch = (uint64_t(std::max(size.cx, window.whole.cx)) * pixelBytes + 3) / 4 * 4;
     const uint64_t bytes = linePitch * uint32_t(std::max(size.cy, window.whole.cy));

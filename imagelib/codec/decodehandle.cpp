@@ -19,7 +19,6 @@ uint32_t readFacts(MIDecRecord& handle) {
     if (handle.fileFormat == kFormatJpeg && colorFamily(color) == kFamilyYuv)
         color = withYuvRange(color, handle.yuvRange);
     handle.sourceColor = handle.outputColor = color;
-    handle.sourceFacts = handle.outputFacts = factsOf(color);
     if (const uint32_t result = table.GetProp(component, kPropImageSize, &handle.imageSize, sizeof(handle.imageSize)))
         return result;
     uint32_t level = 0;
@@ -92,15 +91,16 @@ uint32_t composeLine(const MIDecRecord& handle, const uint8_t* indices, int32_t 
     if (line < 0 || line >= canvas.height) return kOk;
     const Block& palette = codec.framePalette ? codec.framePalette : codec.globalPalette;
     const uint32_t family = colorFamily(canvas.colorId);
-    const int32_t bits = factsOf(canvas.colorId).bits;
+    PlaneLayout layout;
     if (!palette || !canvas.plane[0]) return kBadArgument;
-    if ((family != kFamilyRgb && family != kFamilyRgbAlpha) || bits < 16) return kUnsupported;
+    if (const Result result = PlaneLayout::of(canvas.colorId, &layout)) return result;
+    if ((family != kFamilyRgb && family != kFamilyRgbAlpha) || layout.bits < 16) return kUnsupported;
 
     uint8_t* pixel = canvas.plane[0] + ptrdiff_t(line) * canvas.pitch[0];
-    for (int32_t x = 0; x < std::min<int32_t>(handle.frame.width, canvas.width); ++x, pixel += bits / 8) {
+    for (int32_t x = 0; x < std::min<int32_t>(handle.frame.width, canvas.width); ++x, pixel += layout.bits / 8) {
         const uint8_t index = indices[x];
         if (codec.supportsTransparency && codec.frameTransparency && index == codec.frameTransparentIndex) continue;
-        putPixel(canvas.colorId, bits, palette.data() + index * 4, pixel);
+        putPixel(canvas.colorId, layout.bits, palette.data() + index * 4, pixel);
     }
     return kOk;
 }

@@ -82,18 +82,9 @@ uint32_t getWrapped(MIDecRecord& handle, uint32_t id, void* value, int32_t size)
 
 // --- JPEG and bitmaps in memory
 
-// By rotation, then by flip.
-constexpr MTransform kTransforms[4][3] = {
-    {kTransformNone, kTransformMirror, kTransformFlip},
-    {kTransformRotate90, kTransformTranspose, kTransformTransverse},
-    {kTransformRotate180, kTransformFlip, kTransformMirror},
-    {kTransformRotate270, kTransformTransverse, kTransformTranspose},
-};
-
 uint32_t setColor(MIDecRecord& handle, uint32_t color) {
     if (const uint32_t result = MdUtilsFormatColorID(color, nullptr, nullptr, nullptr, nullptr)) return result;
     handle.outputColor = color;
-    handle.outputFacts = factsOf(color);
     if (!handle.component) return kBadArgument;
     const MDecoderTable& table = decoderTable(handle.component);
     if (handle.componentId == kExternalDecoder)
@@ -146,14 +137,12 @@ uint32_t setRotation(MIDecRecord& handle, int32_t degrees) {
             break;
     }
     handle.rotation = degrees;
-    handle.transform = kTransforms[handle.rotation / 90][handle.flip];
     return kOk;
 }
 
 uint32_t setFlip(MIDecRecord& handle, uint32_t flip) {
     if (flip > 2) return kBadArgument;
     handle.flip = int32_t(flip);
-    handle.transform = kTransforms[handle.rotation / 90][handle.flip];
     return kOk;
 }
 

@@ -78,21 +78,23 @@ uint32_t encodeThresholded(MCodecRecord& handle, const uint8_t* pixels, int32_t 
     });
 }
 
-uint8_t* movedBack(uint8_t* plane, ptrdiff_t bytes) {
-    return reinterpret_cast<uint8_t*>(reinterpret_cast<uintptr_t>(plane) - uintptr_t(bytes));
-}
-
 uint32_t encodeConverted(MCodecRecord& handle, const uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
     const int32_t width = handle.imageSize.cx;
-    const ColorFacts& facts = handle.targetFacts;
-    const int64_t pitch = ((int64_t(width) * facts.bits + 7) / 8 + 15) / 16 * 16;
-    const int64_t chromaPitch = facts.planes == 3 ? (pitch + facts.horizontal - 1) / facts.horizontal : 0;
-    const int32_t chromaLines = (kPieceLines + facts.vertical - 1) / facts.vertical;
-    const int64_t bytes = pitch * kPieceLines + 2 * chromaPitch * chromaLines;
-    if (bytes > INT32_MAX || !handle.lines.reserve(size_t(bytes))) return kNoMemory;
+    const PlaneLayout& layout = handle.target;
+    int32_t piecePitches[3] = {};
+    int64_t pieceLines[3] = {}, bytes = 0;
+    for (int i = 0; i < layout.planes; ++i) {
+        const int64_t pitch = roundUp(layout.lineBytes(i, width), 16);
+        pieceLines[i] = layout.lines(i, kPieceLines);
+        bytes += pitch * pieceLines[i];
+        if (bytes > INT32_MAX) return kNoMemory;
+        piecePitches[i] = int32_t(pitch);
+    }
+    if (!handle.lines.reserve(size_t(bytes))) return kNoMemory;
+    const Planes piece = planesIn(handle.lines.data(), layout, piecePitches, pieceLines);
 
-    const MPPFormat target = {handle.targetColor, width, lines, nullptr};
-    const MPPFormat source = {handle.sourceColor, width, lines, nullptr};
+    const MPPFormat target = {handle.target.colorId, width, lines, nullptr};
+    const MPPFormat source = {handle.source.colorId, width, lines, nullptr};
     MPPParam param = {};
     param.alpha = 255;
     MdPPWrapperHandle wrapper = nullptr;
@@ -100,15 +102,10 @@ uint32_t encodeConverted(MCodecRecord& handle, const uint8_t* const* planes, con
     if (const uint32_t result = MdPPWrapperCreateEx(handle.manager, &wrapper, &target, &source, &param, &conversion))
         return result;
 
-    uint8_t* const piece[3] = {handle.lines.data(), handle.lines.data() + pitch * kPieceLines,
-                               handle.lines.data() + pitch * kPieceLines + chromaPitch * chromaLines};
-    const int32_t piecePitches[3] = {int32_t(pitch), int32_t(chromaPitch), int32_t(chromaPitch)};
-    const uint32_t result = encodeInPieces(handle, lines, piece, piecePitches, [&](int32_t top, int32_t count) {
+    const uint32_t result = encodeInPieces(handle, lines, piece.plane, piece.pitch, [&](int32_t top, int32_t count) {
         const __tag_rect area = {0, top, width, top + count};
-        const ptrdiff_t chromaTop = chromaPitch * (top / facts.vertical);
-        uint8_t* const origin[3] = {movedBack(piece[0], pitch * top), movedBack(piece[1], chromaTop),
-                                    movedBack(piece[2], chromaTop)};
-        return MPProcess(conversion, origin, &area, piecePitches, planes, pitches);
+        const Planes origin = piece.at(layout, 0, -top);
+        return MPProcess(conversion, origin.plane, &area, origin.pitch, planes, pitches);
     });
     MdPPWrapperDestroy(wrapper);
     return result;
@@ -145,13 +142,13 @@ uint32_t MCodec_EncodeCreate(ZMCMHandle manager, MEncCreateInfo* info, uint32_t 
 uint32_t MCodec_EncodeScanlines(MCodecHandle handle, const uint8_t* const* planes, const int32_t* pitches,
                                 int32_t* lineCount) {
     if (!handle || handle->decodes || !planes || !pitches || !lineCount) return kBadArgument;
-    if (handle->sourceColor == handle->targetColor || handle->targetColor == kColorIndex8) {
+    if (handle->source.colorId == handle->target.colorId || handle->target.colorId == kColorIndex8) {
         int32_t lines = *lineCount;
         return MOld_EncodeScanlines(handle, planes, pitches, &lines);
     }
     if (*lineCount < 1) return kOk;
     if (!planes[0]) return kBadArgument;
-    if (handle->targetFacts.bits == 1 && handle->sourceFacts.bits == 24)
+    if (handle->target.bits == 1 && handle->source.bits == 24)
         return encodeThresholded(*handle, planes[0], pitches[0], *lineCount);
     return encodeConverted(*handle, planes, pitches, *lineCount);
 }

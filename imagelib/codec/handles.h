@@ -6,23 +6,9 @@
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/convert.h"
 #include "imagelib/codec/decode.h"
+#include "imagelib/codec/planes.h"
 
 // What stands behind decode and codec handles. Only the files of this folder look into them.
-
-struct ColorFacts {
-    int32_t horizontal = 1;  // chroma factors
-    int32_t vertical = 1;
-    int32_t bits = 8;  // of a pixel, or of a sample of planar ids
-    int32_t planes = 1;
-};
-
-// Unlike MdUtilsFormatColorID this one knows palettes and grey below 8 bits.
-inline ColorFacts factsOf(uint32_t colorId) {
-    ColorFacts facts;
-    MdUtilsFormatOldColorID(MdUtilsNewColorID2Old(colorId), &facts.horizontal, &facts.vertical, &facts.bits,
-                            &facts.planes);
-    return facts;
-}
 
 // Decoded pixels that the next call may use again. Whoever decodes regions defines and makes it.
 struct KeptPixels;
@@ -45,10 +31,8 @@ struct MCodecRecord {
     uint32_t componentColor = 0;
     MCCHandle conversion = nullptr;  // owned; only where the two differ
 
-    // Colour ids: what zoomed windows and encoders convert into and from.
-    uint32_t targetColor = 0;
-    uint32_t sourceColor = 0;
-    ColorFacts targetFacts, sourceFacts;
+    // What zoomed windows and encoders convert into and from; colour id 0 until somebody said it.
+    PlaneLayout target, source;
 
     uint32_t yuvRange = kYuvBt601Full;
     bool yuvRangeSet = false;
@@ -105,7 +89,6 @@ struct MIDecRecord {
     __tag_size imageSize = {};
     uint32_t sourceColor = 0;  // colour ids
     uint32_t outputColor = 0;
-    ColorFacts sourceFacts, outputFacts;
     uint8_t transparentIndex = 0xFF;
     uint32_t yuvRange = kYuvBt601Full;
     bool alphaSet = false;
@@ -116,7 +99,6 @@ struct MIDecRecord {
     __tag_rect outputRegion = {};
     int32_t rotation = 0;
     int32_t flip = 0;
-    MTransform transform = kTransformNone;  // of both together
     std::shared_ptr<KeptPixels> kept;
 };
 

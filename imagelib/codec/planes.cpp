@@ -35,8 +35,16 @@ Result PlaneLayout::of(uint32_t colorId, PlaneLayout* layout) {
     return kOk;
 }
 
+PlaneLayout PlaneLayout::ofOld(uint32_t oldColorId) {
+    PlaneLayout layout;
+    layout.colorId =
+        MdUtilsFormatOldColorID(oldColorId, &layout.horizontal, &layout.vertical, &layout.bits, &layout.planes);
+    if (layout.isSemiPlanar()) layout.planes = 2;
+    return layout;
+}
+
 int64_t PlaneLayout::lineBytes(int plane, int64_t width) const {
-    if (plane == 0) return (width * bits + 7) / 8;
+    if (plane == 0) return roundUp(width, pixelsTogether()) * bits / 8;
     return ceilDiv(width, horizontal) * (isSemiPlanar() ? 2 : 1);
 }
 
@@ -60,6 +68,15 @@ Planes planesOf(const MBITMAP& bitmap) {
         planes.pitch[i] = bitmap.pitch[i];
     }
     return planes;
+}
+
+Planes planesOf(const PlaneLayout& layout, uint8_t* const* planes, const int32_t* pitches) {
+    Planes result;
+    for (int i = 0; i < (layout.planes > 1 ? 3 : 1); ++i) {
+        result.plane[i] = planes[i];
+        result.pitch[i] = pitches[i];
+    }
+    return result;
 }
 
 Planes planesIn(uint8_t* memory, const PlaneLayout& layout, const int32_t pitches[3], const int64_t lines[3]) {

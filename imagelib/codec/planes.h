@@ -14,13 +14,20 @@ struct ZEL_EXPORT PlaneLayout {
 
     // 3 for an id that nobody knows.
     static Result of(uint32_t colorId, PlaneLayout* layout);
+    // The older numbering. What nobody knows counts as 8 bits; conversions refuse it.
+    static PlaneLayout ofOld(uint32_t oldColorId);
 
     bool isSemiPlanar() const { return colorFamily(colorId) == kFamilySemiPlanar; }
     // Of a line of so many pixels, and lines of a picture with so many; chroma is rounded up.
     int64_t lineBytes(int plane, int64_t width) const;
     int64_t lines(int plane, int64_t height) const;
+    // Pixels that share bytes of plane 0: small ones, and the pairs of packed 4:2:2.
+    int32_t pixelsTogether() const {
+        if (bits < 8) return 8 / bits;
+        return planes == 1 && bits == 16 && colorFamily(colorId) == kFamilyYuv ? 2 : 1;
+    }
     // Rectangles can only begin where all planes have a sample of their own, and a byte.
-    int32_t columnStep() const { return bits < 8 ? 8 / bits : horizontal; }
+    int32_t columnStep() const { return planes > 1 ? horizontal : pixelsTogether(); }
     int32_t rowStep() const { return vertical; }
 };
 
@@ -34,6 +41,8 @@ struct Planes {
 };
 
 ZEL_EXPORT Planes planesOf(const MBITMAP& bitmap);
+// A caller's arrays; those of layouts with one plane may have one entry.
+Planes planesOf(const PlaneLayout& layout, uint8_t* const* planes, const int32_t* pitches);
 // One behind the other in a block, each with so many lines of its pitch.
 ZEL_EXPORT Planes planesIn(uint8_t* memory, const PlaneLayout& layout, const int32_t pitches[3],
                            const int64_t lines[3]);

@@ -38,7 +38,8 @@ protected:
         decode.outputRegion = {0, 0, size.cx, size.cy};
         decode.sourceColor = decode.outputColor = CoordinateDecoder::colorIdOf(oldColorId);
         codec.componentColor = codec.outputColor = oldColorId;
-        codec.sourceColor = codec.targetColor = decode.sourceColor;
+        EXPECT_EQ(PlaneLayout::of(decode.sourceColor, &codec.source), kOk);
+        codec.target = codec.source;
         codec.zoomed = true;
         codec.outputSize = {};
         codec.kept.reset();
@@ -137,7 +138,7 @@ TEST_F(Regions, DecodeHandlesReadBandsOfTheirRegion) {
 TEST_F(Regions, ZoomedStripsFitTogether) {
     CoordinateDecoder decoder(3000, 2000);
     open(decoder, kOldYuvPlanar22);
-    codec.targetColor = kColorBgr24;
+    EXPECT_EQ(PlaneLayout::of(kColorBgr24, &codec.target), kOk);
     for (const __tag_size output : {__tag_size{3000, 2000}, {1500, 1000}, {700, 467}}) {
         codec.outputSize = output;
         ExactBitmap whole(kColorBgr24, output.cx, output.cy);
@@ -171,7 +172,7 @@ TEST_F(Regions, ZoomedStripsFitTogether) {
 TEST_F(Regions, ProgressCanStopAZoomedRead) {
     CoordinateDecoder decoder(640, 480);
     open(decoder, kOldYuvPlanar22);
-    codec.targetColor = kColorBgr24;
+    EXPECT_EQ(PlaneLayout::of(kColorBgr24, &codec.target), kOk);
     struct Seen {
         int32_t last = 0, calls = 0;
     } seen;

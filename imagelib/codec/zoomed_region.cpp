@@ -109,8 +109,8 @@ uint32_t decodeZoomedRegion(MCodecRecord& handle, uint8_t* const* planes, const 
 
     Look look;
     look.from = look.to = kept.decoder.layout();
-    if (handle.sourceColor) look.from.colorId = handle.sourceColor;
-    if (result == kOk && handle.targetColor) result = PlaneLayout::of(handle.targetColor, &look.to);
+    if (handle.source.colorId) look.from.colorId = handle.source.colorId;
+    if (handle.target.colorId) look.to = handle.target;
     look.source = kept.decoder.bounds();
     look.size = output;
     look.alpha = handle.alphaSet ? handle.alpha : 255;
@@ -118,12 +118,7 @@ uint32_t decodeZoomedRegion(MCodecRecord& handle, uint8_t* const* planes, const 
     look.resample = resampleFor(handle.resample, output, kept.decoder.size());
     if (isNearest565(handle, look)) look.resample = look.dither = 1;
 
-    Planes target;
-    for (int i = 0; i < (look.to.planes > 1 ? 3 : 1); ++i) {
-        target.plane[i] = planes[i];
-        target.pitch[i] = pitches[i];
-    }
-    if (result == kOk) result = decodeBands(handle, look, region, target);
+    if (result == kOk) result = decodeBands(handle, look, region, planesOf(look.to, planes, pitches));
     // Moved chroma belongs to tables that may be others next time.
     if (handle.chromaU || handle.chromaV) kept.cache.drop();
     s_ResetZoomScale(handle);
