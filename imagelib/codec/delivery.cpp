@@ -9,6 +9,13 @@ namespace {
 // MPPParam::rotate
 constexpr uint32_t kMirrorX = 2, kMirrorY = 4;
 
+// Planes can only be addressed where all of them have a sample of their own, so a source that begins behind such a
+// place is told to post-processing as one with an origin.
+tagPOINT addressOf(const Look& look) {
+    const __tag_rect rect = grown(look.source, look.from.columnStep(), look.from.rowStep());
+    return {rect.left, rect.top};
+}
+
 Result convert(const Look& look, const Conversion& conversion, PixelSource& source, const __tag_rect& part,
                const Planes& target) {
     __tag_rect wanted;
@@ -17,7 +24,8 @@ Result convert(const Look& look, const Conversion& conversion, PixelSource& sour
     if (isEmpty(wanted)) return kOk;
     Planes origin;
     if (const Result result = source.fetch(wanted, &origin)) return result;
-    const Planes from = origin.at(look.from, look.source.left, look.source.top);
+    const tagPOINT address = addressOf(look);
+    const Planes from = origin.at(look.from, address.x, address.y);
     const Planes to = target.at(look.to, -part.left, -part.top);
     return MPProcess(conversion.handle(), to.plane, &part, to.pitch, from.plane, from.pitch);
 }
@@ -61,6 +69,9 @@ Result Conversion::plan(ZMCMHandle manager, const Look& look) {
     param.rotate = look.turn;
     param.dither = look.dither;
     param.alpha = look.alpha;
+    const tagPOINT address = addressOf(look);
+    param.srcOrgX = look.source.left - address.x;
+    param.srcOrgY = look.source.top - address.y;
     const auto create = look.hostRange ? MdPPWrapperCreateEx_Plus : MdPPWrapperCreateEx;
     return create(manager, &m_wrapper, &to, &from, &param, &m_handle);
 }
@@ -73,7 +84,8 @@ void Conversion::release() {
 Result Conversion::sourceOf(const Look& look, const __tag_rect& part, __tag_rect* source) const {
     __tag_rect output = part, found = {};
     if (const Result result = MPPAlign(m_handle, &output, &found)) return result;
-    *source = moved(found, look.source.left, look.source.top);
+    const tagPOINT address = addressOf(look);
+    *source = moved(found, address.x, address.y);
     return kOk;
 }
 
@@ -90,7 +102,8 @@ Result deliver(const Look& look, const Conversion& conversion, PixelSource& sour
     const __tag_rect output = {0, 0, look.size.cx, look.size.cy};
     const __tag_rect whole = intersect(grown(part, look.to.columnStep(), look.to.rowStep()), output);
     if (whole == part) return run(part, target);
-    if (look.to.bits < 8) return kUnsupported;  // pixels would have to move within their bytes
+    // Pixels would have to move within the bytes that they share.
+    if (look.to.bits < 8 || (look.to.planes == 1 && part.left != whole.left)) return kUnsupported;
     int32_t pitches[3] = {};
     int64_t lines[3] = {}, bytes = 0;
     for (int i = 0; i < look.to.planes; ++i) {

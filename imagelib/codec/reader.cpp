@@ -207,7 +207,9 @@ Result begin(MIDRContext& reader, const __tag_rect* wanted, int32_t rotation, in
 Result lookFor(const MIDRContext& reader, uint32_t colorId, Look* look) {
     *look = reader.request.look;
     if (const Result result = PlaneLayout::of(colorId, &look->to)) return result;
-    look->isCopy = reader.request.isExact && colorId == look->from.colorId;
+    const __tag_rect& source = look->source;
+    const bool isAddressable = source.left % look->from.columnStep() == 0 && source.top % look->from.rowStep() == 0;
+    look->isCopy = reader.request.isExact && isAddressable && colorId == look->from.colorId;
     return kOk;
 }
 

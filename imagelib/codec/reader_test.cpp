@@ -221,6 +221,31 @@ TEST_F(Reader, TakesItsPartsOfABitmap) {
     source.bitmap.plane[0] = pixels;
 }
 
+// A part may begin inside a chroma sample, or between two pixels that share one.
+TEST_F(Reader, PartsOfABitmapBeginAnywhere) {
+    for (const uint32_t color : {kColorYuv422Code0, kColorYuvPlanar22, kColorYuvPlanar41, kColorNv21, kColorRgb565}) {
+        const ExactBitmap source(color, 61, 47);
+        for (int plane = 0; plane < source.layout.planes; ++plane) {
+            uint8_t* const first =
+                plane ? std::min(source.bitmap.plane[plane], source.bitmap.plane[2]) : source.bitmap.plane[0];
+            const int64_t bytes = source.layout.lines(plane, 47) * source.bitmap.pitch[plane];
+            for (int64_t i = 0; i < bytes; ++i) first[i] = static_cast<uint8_t>(60 + (i * 37 + i / 61 * 11) % 130);
+        }
+        ASSERT_EQ(MIDR_AttachBitmap(reader, &source.bitmap), kOk);
+        ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 1, 61, 47), kOk);
+        const ExactBitmap whole(kColorBgr24, 61, 47);
+        ASSERT_EQ(read({0, 0, 61, 47}, whole), kOk);
+        for (const __tag_rect& part : {__tag_rect{1, 1, 34, 30}, {2, 3, 35, 32}, {3, 0, 36, 29}, {28, 18, 61, 47}}) {
+            ASSERT_EQ(MIDR_BeginGetData(reader, &part, 0, 0, 1, 33, 29), kOk);
+            const ExactBitmap shown(kColorBgr24, 33, 29), expected(kColorBgr24, 33, 29);
+            ASSERT_EQ(read({0, 0, 33, 29}, shown), kOk);
+            copyPixels(whole.layout, planesOf(expected.bitmap),
+                       planesOf(whole.bitmap).at(whole.layout, part.left, part.top), 33, 29);
+            EXPECT_TRUE(shown.bytes() == expected.bytes()) << std::hex << color << " from " << part.left;
+        }
+    }
+}
+
 TEST_F(Reader, CanvasAroundThePicture) {
     struct Case {
         const char* why;
