@@ -77,7 +77,7 @@ uint32_t setOutputColor(MCodecRecord& handle, uint32_t color) {
     MCC_Release(handle.conversion);
     handle.conversion = nullptr;
     handle.paletteGiven = false;
-    dropLines(handle);
+    handle.linesReady = false;
     return color != handle.componentColor || fromBlocks ? buildConversion(handle) : kOk;
 }
 

@@ -7,6 +7,7 @@
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/decode.h"
 #include "imagelib/codec/manager.h"
+#include "testing/guard.h"
 #include "testing/stream.h"
 
 // A host that brings a GIF decoder: its pictures reach decode handles, frame by frame, on a canvas.
@@ -20,6 +21,7 @@ struct GifHost {
     int opened = 0;
     int line = 0;
     bool ownPalette = false;
+    uint16_t frameWidth = kWidth;
 
     static GifHost& of(void* user) { return *static_cast<GifHost*>(user); }
     static uint32_t handles(uint32_t format, void* user) {
@@ -59,7 +61,7 @@ struct GifHost {
                 return kOk;
             case kPropGifFrame: {
                 GIFFrameInfo frame = {};
-                frame.width = kWidth;
+                frame.width = of(user).frameWidth;
                 frame.height = kHeight;
                 frame.delay = 12;
                 frame.hasTransparency = 1;
@@ -175,5 +177,25 @@ TEST_F(ExternalDecoderTest, ConvertsFramesByTheirPalette) {
     EXPECT_EQ(MIDec_Scanlines(handle, planes, pitches, &first, &count), kOk);
     const std::vector<uint8_t> expected = {64, 0, 0, 255, 64, 8, 16, 255, 64, 16, 32, 0, 64, 24, 48, 255};
     EXPECT_EQ(line, expected);
+    MIDec_Destroy(handle);
+}
+
+TEST_F(ExternalDecoderTest, NarrowFramesStayNarrowInEveryColour) {
+    store();
+    host.frameWidth = 3;
+    const TestStream stream(std::string_view("GIF89a\4\0\2\0\0\0\0;", 14));
+    MIDecHandle handle = nullptr;
+    ASSERT_EQ(MIDec_Create(manager, stream.handle, kFormatUnknown, &handle), kOk);
+    GIFFrameInfo frame;
+    EXPECT_EQ(MIDec_GetProp(handle, kPropGifFrame, &frame, sizeof(frame)), kOk);
+    for (uint32_t color : {kColorRgba32, kColorRgb24}) {
+        EXPECT_EQ(MIDec_SetProp(handle, kPropColor, &color, sizeof(color)), kOk);
+        GuardedBlock line(color == kColorRgba32 ? 12 : 9);
+        uint8_t* const planes[3] = {line.data()};
+        const int32_t pitches[3] = {int32_t(line.size())};
+        int32_t first = 0, count = 1;
+        EXPECT_EQ(MIDec_Scanlines(handle, planes, pitches, &first, &count), kOk);
+        EXPECT_EQ(line.data()[0], 64);
+    }
     MIDec_Destroy(handle);
 }

@@ -141,6 +141,12 @@ Result PixelCache::fetch(RegionDecoder& decoder, const __tag_rect& wanted, Plane
             const Frame frame = frameFor(decoder, region);
             __tag_rect kept = reusable(decoder, region);
             result = makeRoom(layout, frame, region, &kept);
+            if (result == kNoMemory && m_block) {
+                // There is no room for old and new pixels side by side.
+                drop();
+                kept = {};
+                result = makeRoom(layout, frame, region, &kept);
+            }
             if (result == kOk) result = decodeMissing(decoder, region, kept, m_frame.planes(m_memory, layout));
         }
         if (result != kOk) {

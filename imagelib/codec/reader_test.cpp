@@ -131,6 +131,26 @@ TEST_F(Reader, AFailedReadLeavesNoOldPixels) {
     }
 }
 
+// The editor's budget may hold what a read needs, but not beside what the last one left.
+TEST_F(Reader, GivesKeptPixelsUpWhereMemoryIsShort) {
+    CoordinateDecoder decoder(1024, 1024);
+    VMMHandle vmm = nullptr;
+    ASSERT_EQ(VMM_Create(nullptr, &vmm), kOk);
+    ASSERT_EQ(VMM_SetMaxMem(vmm, 1024 * 288 * 3 / 2), kOk);
+    MIDR_Destroy(reader);
+    ASSERT_EQ(MIDR_CreateEx(nullptr, vmm, manager, 0, &reader), kOk);
+    ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk);
+    MIDR_SetPriority(reader, 1);
+    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, 1024, 1024), kOk);
+    for (const auto& [top, lines] : {std::pair{0, 128}, {64, 256}, {320, 64}, {256, 256}}) {
+        ExactBitmap shown(kColorYuvPlanar22 | kYuvBt601Full, 1024, lines);
+        ASSERT_EQ(read({0, top, 1024, top + lines}, shown), kOk) << top;
+        expectPicture(shown, 0, top, 1);
+    }
+    EXPECT_EQ(MIDR_Destroy(std::exchange(reader, nullptr)), kOk);
+    VMM_Destroy(vmm);
+}
+
 // Two readers may share a decoder, and each expects it as it left it.
 TEST_F(Reader, SharesItsDecoder) {
     CoordinateDecoder decoder(640, 640);
