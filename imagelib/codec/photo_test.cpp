@@ -10,10 +10,6 @@
 #include <utility>
 #include <vector>
 
-#if ZEL_ORACLES
-#include <jpeglib.h>
-#endif
-
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/decode.h"
 #include "imagelib/codec/manager.h"
@@ -21,6 +17,7 @@
 #include "platform/platform.h"
 #include "testing/exact_bitmap.h"
 #include "testing/fixture.h"
+#include "testing/public_codecs.h"
 
 // Real photos on the three roads to a caller's bitmap.
 
@@ -317,26 +314,6 @@ TEST_F(Photos, AllRoadsStayInsideThePlanes) {
 
 namespace {
 
-Picture publicPixels(const std::string& name) {
-    const std::vector<uint8_t> file = readFixture(name);
-    jpeg_decompress_struct info;
-    jpeg_error_mgr errors;
-    info.err = jpeg_std_error(&errors);
-    jpeg_create_decompress(&info);
-    jpeg_mem_src(&info, file.data(), file.size());
-    jpeg_read_header(&info, TRUE);
-    info.out_color_space = JCS_RGB;
-    jpeg_start_decompress(&info);
-    Picture picture(static_cast<int>(info.output_width), static_cast<int>(info.output_height));
-    while (info.output_scanline < info.output_height) {
-        JSAMPROW row = picture.row(static_cast<int>(info.output_scanline));
-        jpeg_read_scanlines(&info, &row, 1);
-    }
-    jpeg_finish_decompress(&info);
-    jpeg_destroy_decompress(&info);
-    return picture;
-}
-
 // Each pixel is the mean of the area that it covers.
 Picture averagedDown(const Picture& from, int width, int height) {
     const auto shares = [](int pixel, int size, int fromSize) {
@@ -374,7 +351,7 @@ TEST_F(Photos, AllRoadsShowTheSamePhoto) {
     ASSERT_EQ(ZMCM_RegisterEx(manager, kJpegDecoder, kTypeDecoder, kSubtypeJpeg, 3, MDecoder_ZJL2Create), kOk);
     std::vector<uint8_t> file = readFixture("photo.jpg");
     const MStreamHandle stream = MStreamOpenFromMemoryBlock(file.data(), static_cast<uint32_t>(file.size()));
-    const Picture full = publicPixels("photo.jpg");
+    const Picture full = readWithLibjpeg({reinterpret_cast<const char*>(file.data()), file.size()});
     for (const __tag_size size : {__tag_size{500, 375}, {600, 450}}) {
         const Picture upright = averagedDown(full, size.cx, size.cy), turned = turnedRight(upright);
         for (const int32_t rotation : {0, 90}) {

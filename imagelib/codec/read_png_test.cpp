@@ -8,7 +8,7 @@
 #include "imagelib/codec/decode.h"
 #include "imagelib/codec/manager.h"
 #include "testing/mutate.h"
-#include "testing/picture.h"
+#include "testing/public_codecs.h"
 #include "testing/stream.h"
 
 // PNG pictures through decode handles, line by line, as pages and bitmaps read them.
@@ -89,16 +89,6 @@ std::string makePng(const Kind& kind, bool interlaced) {
     return file;
 }
 
-Picture expectedOf(const std::string& file) {
-    png_image image = {};
-    image.version = PNG_IMAGE_VERSION;
-    png_image_begin_read_from_memory(&image, file.data(), file.size());
-    image.format = PNG_FORMAT_RGBA;
-    Picture picture(int(image.width), int(image.height), 4);
-    png_image_finish_read(&image, nullptr, picture.samples.data(), 0, nullptr);
-    return picture;
-}
-
 Picture readThroughHandle(ZMCMHandle manager, const std::string& file, uint32_t colorId, int bytes) {
     const TestStream stream(file);
     MIDecHandle decoder = nullptr;
@@ -139,7 +129,7 @@ TEST_P(ReadPng, KeepsColoursAndTransparency) {
         for (const bool interlaced : {false, true}) {
             if (kind.colorKey && id == kLibpngDecoder) continue;  // that one doesn't look at it
             const std::string file = makePng(kind, interlaced);
-            const Picture expected = expectedOf(file);
+            const Picture expected = readWithLibpng(file);
             const Picture read = readThroughHandle(manager, file, kColorRgba32, 4);
             ASSERT_EQ(read.samples.size(), expected.samples.size());
             int wrong = 0;

@@ -1,12 +1,6 @@
 #include <gtest/gtest.h>
-#include <png.h>
 
-#include <cstdio>
 #include <vector>
-
-#ifdef ZEL_ORACLES
-#include <jpeglib.h>
-#endif
 
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/encode.h"
@@ -14,7 +8,7 @@
 #include "imagelib/codec/libpngcodec.h"
 #include "imagelib/codec/manager.h"
 #include "testing/folder.h"
-#include "testing/picture.h"
+#include "testing/public_codecs.h"
 #include "testing/stream.h"
 
 namespace {
@@ -29,41 +23,6 @@ protected:
     ~Saving() override { ZMCM_Destroy(manager); }
     ZMCMHandle manager = nullptr;
 };
-
-// What the public decoder sees, as RGBA.
-Picture readWithLibpng(const std::string& file) {
-    png_image image = {};
-    image.version = PNG_IMAGE_VERSION;
-    if (!png_image_begin_read_from_memory(&image, file.data(), file.size())) {
-        ADD_FAILURE() << image.message;
-        return {};
-    }
-    image.format = PNG_FORMAT_RGBA;
-    Picture picture(int(image.width), int(image.height), 4);
-    EXPECT_TRUE(png_image_finish_read(&image, nullptr, picture.samples.data(), 0, nullptr)) << image.message;
-    return picture;
-}
-
-#ifdef ZEL_ORACLES
-Picture readWithLibjpeg(const std::string& file) {
-    jpeg_decompress_struct info;
-    jpeg_error_mgr errors;
-    info.err = jpeg_std_error(&errors);
-    jpeg_create_decompress(&info);
-    jpeg_mem_src(&info, reinterpret_cast<const uint8_t*>(file.data()), file.size());
-    jpeg_read_header(&info, TRUE);
-    info.out_color_space = JCS_RGB;
-    jpeg_start_decompress(&info);
-    Picture picture(int(info.output_width), int(info.output_height));
-    for (int y = 0; y < picture.height; ++y) {
-        JSAMPROW row = picture.row(y);
-        jpeg_read_scanlines(&info, &row, 1);
-    }
-    jpeg_finish_decompress(&info);
-    jpeg_destroy_decompress(&info);
-    return picture;
-}
-#endif
 
 struct Saved {
     const char* why;
