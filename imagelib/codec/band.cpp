@@ -49,7 +49,7 @@ uint32_t prepareLine(MCodecRecord& handle) {
     return kOk;
 }
 
-uint32_t prepareLines(MCodecRecord& handle) {
+uint32_t InitMemory(MCodecRecord& handle) {
     const uint32_t result = handle.decodesRegions ? prepareBlock(handle) : prepareLine(handle);
     handle.linesReady = result == kOk;
     return result;
@@ -149,7 +149,7 @@ uint32_t MOld_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const
     }
     givePalette(*handle);
     if (!handle->linesReady)
-        if (const uint32_t result = prepareLines(*handle)) return result;
+        if (const uint32_t result = InitMemory(*handle)) return result;
     return handle->decodesRegions ? decodeBlock(*handle, planes, pitches, firstLine, lineCount)
                                   : decodeLineByLine(*handle, planes, pitches, firstLine, lineCount);
 }

@@ -37,17 +37,6 @@ uint32_t destroy(MComponentHandle component) {
     return kOk;
 }
 
-uint32_t getTypeID(MComponentHandle, uint32_t* id) {
-    if (!id) return kBadArgument;
-    *id = kBitmapDecoder;
-    return kOk;
-}
-
-uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                        uint32_t textBytes) {
-    return putVersion({2, 0, 2}, "01252007", major, minor, build, text, textBytes);
-}
-
 uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     const BitmapDecoder& decoder = self(component);
@@ -132,8 +121,9 @@ uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const 
     return top < region.bottom ? kBadArgument : kOk;
 }
 
-constexpr MDecoderTable kTable = {init,    destroy,      getTypeID, getVersionInfo, getProp,
-                                  setProp, decScanlines, nullptr,   nullptr};
+constexpr ComponentName kName = {kBitmapDecoder, {2, 0, 2}, "01252007"};
+constexpr MDecoderTable kTable = {init,         destroy, getTypeID<kName>, getVersionInfo<kName>, getProp, setProp,
+                                  decScanlines, nullptr, nullptr};
 
 }  // namespace
 

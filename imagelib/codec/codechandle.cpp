@@ -41,7 +41,8 @@ uint32_t readFacts(MCodecRecord& handle, bool asksForPasses) {
     return readPalette(handle);
 }
 
-uint32_t create(ZMCMHandle manager, const DecoderChoice& choice, bool asksForPasses, MCodecHandle* handle) {
+uint32_t s_MCodec_CreateDecoderEx(ZMCMHandle manager, const DecoderChoice& choice, bool asksForPasses,
+                                  MCodecHandle* handle) {
     const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
     MCodecRecord* made = makeIn<MCodecRecord>(context, context);
     if (!made) return kNoMemory;
@@ -69,7 +70,7 @@ uint32_t MCodec_CreateDecoderExWithFileName(ZMCMHandle manager, MStreamHandle st
         fileFormat = formatWithName(fileFormat, path);
     }
     const DecoderChoice choice = {stream, path, fileFormat, 0, options, excludedIds, excludedCount};
-    return create(manager, choice, fileFormat == kFormatPng, handle);
+    return s_MCodec_CreateDecoderEx(manager, choice, fileFormat == kFormatPng, handle);
 }
 
 uint32_t MCodec_CreateDecoderEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t options,
@@ -86,7 +87,7 @@ uint32_t MCodec_DecodeCreate(ZMCMHandle manager, MStreamHandle stream, uint32_t 
     choice.onlyId = componentId;
     MdUtilsGetImgInfo(stream, &choice.fileFormat, nullptr, nullptr);
     if (!GetCodecSubType(choice.fileFormat)) return kUnsupported;
-    return create(manager, choice, true, handle);
+    return s_MCodec_CreateDecoderEx(manager, choice, true, handle);
 }
 
 uint32_t MOld_Destroy(MCodecHandle handle) {

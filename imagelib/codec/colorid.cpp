@@ -12,7 +12,7 @@ struct ColorPair {
 };
 
 // The first match counts, so the order matters: 7 wins over 11, and 0x37001777 over 0x37005777.
-constexpr ColorPair kColorPairs[] = {
+constexpr ColorPair g_arrColorPair[] = {
     {1, 0x16001777, false},  {2, 0x16000777, false},  {3, 0x16000555, false},  {4, 0x16001555, false},
     {5, 0x15000454, false},  {6, 0x15001454, false},  {7, 0x50001210, false},  {7, 0x50000210, true},
     {8, 0x50001010, false},  {8, 0x50000010, true},   {9, 0x50001410, false},  {9, 0x50000410, true},
@@ -29,7 +29,7 @@ constexpr ColorPair kColorPairs[] = {
     {41, 0x50000710, true},  {42, 0x50001830, false}, {42, 0x50000830, true},  {43, 0x50001803, false},
     {43, 0x50000803, true},
 };
-static_assert(std::size(kColorPairs) == 57);
+static_assert(std::size(g_arrColorPair) == 57);
 
 struct Layout {
     int32_t horizontal, vertical, bits, planes, interleave;
@@ -187,13 +187,13 @@ void fitSize(Fit fit, int32_t boxWidth, int32_t boxHeight, int32_t* width, int32
 }  // namespace
 
 uint32_t MdUtilsNewColorID2Old(uint32_t colorId) {
-    for (const ColorPair& pair : kColorPairs)
+    for (const ColorPair& pair : g_arrColorPair)
         if (pair.newId == colorId) return pair.oldId;
     return colorId;
 }
 
 uint32_t MdUtilsOldColorID2New(uint32_t oldColorId) {
-    for (const ColorPair& pair : kColorPairs)
+    for (const ColorPair& pair : g_arrColorPair)
         if (pair.oldId == oldColorId && !pair.secondary) return pair.newId;
     return oldColorId;
 }

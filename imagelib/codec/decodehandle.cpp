@@ -29,7 +29,7 @@ uint32_t readFacts(MIDecRecord& handle) {
     return kOk;
 }
 
-uint32_t create(ZMCMHandle manager, DecoderChoice choice, MComponentHandle opened, MIDecHandle* handle) {
+uint32_t s_MIDec_Create(ZMCMHandle manager, DecoderChoice choice, MComponentHandle opened, MIDecHandle* handle) {
     if (!manager || !handle) return kBadArgument;
     *handle = nullptr;
     // Hosts don't know about this one. It is refused when it's there already.
@@ -116,28 +116,29 @@ uint32_t decodeWrappedLines(MIDecRecord& handle, uint8_t* const* planes, const i
 }  // namespace
 
 uint32_t MIDec_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MIDecHandle* handle) {
-    return create(manager, {stream, nullptr, fileFormat}, nullptr, handle);
+    return s_MIDec_Create(manager, {stream, nullptr, fileFormat}, nullptr, handle);
 }
 
 uint32_t MIDec_CreateEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t options,
                         const uint32_t* excludedIds, int32_t excludedCount, MIDecHandle* handle) {
-    return create(manager, {stream, nullptr, fileFormat, 0, options, excludedIds, excludedCount}, nullptr, handle);
+    return s_MIDec_Create(manager, {stream, nullptr, fileFormat, 0, options, excludedIds, excludedCount}, nullptr,
+                          handle);
 }
 
 uint32_t MIDec_CreateWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t fileFormat,
                                   MIDecHandle* handle) {
-    return create(manager, {stream, path, fileFormat}, nullptr, handle);
+    return s_MIDec_Create(manager, {stream, path, fileFormat}, nullptr, handle);
 }
 
 uint32_t MIDec_CreateExWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t fileFormat,
                                     uint32_t options, const uint32_t* excludedIds, int32_t excludedCount,
                                     MIDecHandle* handle) {
-    return create(manager, {stream, path, fileFormat, 0, options, excludedIds, excludedCount}, nullptr, handle);
+    return s_MIDec_Create(manager, {stream, path, fileFormat, 0, options, excludedIds, excludedCount}, nullptr, handle);
 }
 
 uint32_t MIDec_CreateWithCodec(ZMCMHandle manager, uint32_t fileFormat, MComponentHandle decoder, MIDecHandle* handle) {
     if (!decoder || !isDirect(fileFormat)) return kBadArgument;
-    return create(manager, {nullptr, nullptr, fileFormat}, decoder, handle);
+    return s_MIDec_Create(manager, {nullptr, nullptr, fileFormat}, decoder, handle);
 }
 
 uint32_t MIDec_Destroy(MIDecHandle handle) {

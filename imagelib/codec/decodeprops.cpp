@@ -21,7 +21,7 @@ uint32_t setWrappedColor(MIDecRecord& handle, uint32_t color) {
     return MOld_SetProp(codec, kPropColor, &oldColor, sizeof(oldColor));
 }
 
-uint32_t setWrapped(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
+uint32_t MIDec_Wrapper_SetProp(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
     if (id == kPropColor) {
         uint32_t color;
         return takeValue(color, value, size) ? setWrappedColor(handle, color) : kBadArgument;
@@ -44,7 +44,7 @@ uint32_t getWrappedRegion(MIDecRecord& handle, void* value, int32_t size) {
     return giveValue(__tag_rect{0, 0, output.cx, output.cy}, value, size);
 }
 
-uint32_t getWrapped(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
+uint32_t MIDec_Wrapper_GetProp(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
     switch (id) {
         case kPropColor:
         case kPropSourceColor: {
@@ -224,11 +224,12 @@ uint32_t getDirect(MIDecRecord& handle, uint32_t id, void* value, int32_t size) 
 }  // namespace
 
 uint32_t MIDec_SetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
-    if (!handle || !value) return kBadArgument;
-    return handle->wrapped ? setWrapped(*handle, id, value, size) : setDirect(*handle, id, value, size);
+    if (!handle) return kBadArgument;
+    if (handle->wrapped) return MIDec_Wrapper_SetProp(*handle, id, value, size);
+    return value ? setDirect(*handle, id, value, size) : kBadArgument;
 }
 
 uint32_t MIDec_GetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !value) return kBadArgument;
-    return handle->wrapped ? getWrapped(*handle, id, value, size) : getDirect(*handle, id, value, size);
+    return handle->wrapped ? MIDec_Wrapper_GetProp(*handle, id, value, size) : getDirect(*handle, id, value, size);
 }

@@ -70,17 +70,6 @@ uint32_t destroy(MComponentHandle component) {
     return kOk;
 }
 
-uint32_t getTypeID(MComponentHandle, uint32_t* id) {
-    if (!id) return kBadArgument;
-    *id = kExternalDecoder;
-    return kOk;
-}
-
-uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                        uint32_t textBytes) {
-    return putVersion({3, 5, 0}, "07162008", major, minor, build, text, textBytes);
-}
-
 // Hosts speak colour ids, components the older numbers.
 bool isColor(uint32_t id) { return id == kPropColor || id == kPropSourceColor; }
 
@@ -123,8 +112,9 @@ uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const 
     return decoder.host.decodeLines(decoder.decoder, planes, pitches, firstLine, lineCount);
 }
 
-constexpr MDecoderTable kTable = {init,    destroy,      getTypeID, getVersionInfo, getProp,
-                                  setProp, decScanlines, open,      open2};
+constexpr ComponentName kName = {kExternalDecoder, {3, 5, 0}, "07162008"};
+constexpr MDecoderTable kTable = {
+    init, destroy, getTypeID<kName>, getVersionInfo<kName>, getProp, setProp, decScanlines, open, open2};
 
 }  // namespace
 

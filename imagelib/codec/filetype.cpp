@@ -296,8 +296,8 @@ Result readFacts(MStreamHandle stream, uint32_t format, bool thumbnail, Facts& f
     }
 }
 
-Result readInfo(MStreamHandle stream, bool thumbnail, uint32_t* format, __tag_size* size, uint32_t* subFormat,
-                int32_t* bitCount) {
+Result s_UtilsGetImgInfo(MStreamHandle stream, bool thumbnail, uint32_t* format, __tag_size* size, uint32_t* subFormat,
+                         int32_t* bitCount) {
     if (format) *format = kFormatUnknown;
     if (subFormat) *subFormat = 0;
     if (!stream) return kBadArgument;
@@ -324,7 +324,7 @@ Result readInfo(MStreamHandle stream, bool thumbnail, uint32_t* format, __tag_si
 // --- Choice of codecs
 
 // Ascending by priority. The order of equal ones decides which codec is tried first, so it must stay what this gives.
-void sortByPriority(MComponentInfo* records, int low, int high) {
+void DoQuickSort(MComponentInfo* records, int low, int high) {
     while (low < high) {
         const uint32_t pivot = records[low].priority;
         int i = low, j = high;
@@ -335,7 +335,7 @@ void sortByPriority(MComponentInfo* records, int low, int high) {
             while (i < j && records[i].priority <= pivot) ++i;
             if (i < j) std::swap(records[i], records[j]);
         } while (i != j);
-        sortByPriority(records, low, i - 1);
+        DoQuickSort(records, low, i - 1);
         low = i + 1;
     }
 }
@@ -360,17 +360,17 @@ uint32_t MdUtilsGetFileType(const char* path) {
 }
 
 uint32_t MdUtilsGetImgInfo(MStreamHandle stream, uint32_t* format, __tag_size* size, int32_t* bitCount) {
-    return readInfo(stream, false, format, size, nullptr, bitCount);
+    return s_UtilsGetImgInfo(stream, false, format, size, nullptr, bitCount);
 }
 
 uint32_t MdUtilsGetImgInfoEx(MStreamHandle stream, uint32_t* format, __tag_size* size, uint32_t* subFormat,
                              int32_t* bitCount) {
-    return readInfo(stream, false, format, size, subFormat, bitCount);
+    return s_UtilsGetImgInfo(stream, false, format, size, subFormat, bitCount);
 }
 
 uint32_t MdUtilsGetThumbImgInfoEx(MStreamHandle stream, uint32_t* format, __tag_size* size, uint32_t* subFormat,
                                   int32_t* bitCount) {
-    return readInfo(stream, true, format, size, subFormat, bitCount);
+    return s_UtilsGetImgInfo(stream, true, format, size, subFormat, bitCount);
 }
 
 uint32_t formatWithName(uint32_t headerFormat, const char* path) {
@@ -422,7 +422,7 @@ uint32_t MdUtilsFindCodecComponents(ZMCMHandle manager, uint32_t typeAndSubtype,
     ZMCM_EnumComponentEnd(manager, position);
     if (!count) return kNoCodec;
 
-    sortByPriority(found.data(), 0, count - 1);
+    DoQuickSort(found.data(), 0, count - 1);
     for (int32_t i = 0; i < std::min(count, capacity); ++i) ids[i] = found[size_t(count - 1 - i)].id;
     return kOk;
 }

@@ -32,13 +32,33 @@ void destroyInstance(Instance* instance) {
 }
 
 // The body of GetVersionInfo.
-inline uint32_t putVersion(uint32_t (&&version)[3], const char* label, uint32_t* major, uint32_t* minor,
+inline uint32_t putVersion(const uint32_t (&version)[3], const char* label, uint32_t* major, uint32_t* minor,
                            uint32_t* build, char* text, uint32_t textBytes) {
     if (major) *major = version[0];
     if (minor) *minor = version[1];
     if (build) *build = version[2];
     if (text) ZDK_FormatVersionInfo(version[0], version[1], version[2], label, text, textBytes);
     return kOk;
+}
+
+// What a component says about itself, and the two slots that answer it.
+struct ComponentName {
+    uint32_t id;
+    uint32_t version[3];
+    const char* label;
+};
+
+template <const ComponentName& Name>
+uint32_t getTypeID(MComponentHandle, uint32_t* id) {
+    if (!id) return kBadArgument;
+    *id = Name.id;
+    return kOk;
+}
+
+template <const ComponentName& Name>
+uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
+                        uint32_t textBytes) {
+    return putVersion(Name.version, Name.label, major, minor, build, text, textBytes);
 }
 
 // Property values: true when the caller's size is the right one.

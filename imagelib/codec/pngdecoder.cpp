@@ -274,17 +274,6 @@ uint32_t destroy(MComponentHandle component) {
     return kOk;
 }
 
-uint32_t getTypeID(MComponentHandle, uint32_t* id) {
-    if (!id) return kBadArgument;
-    *id = kLibpngDecoder;
-    return kOk;
-}
-
-uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                        uint32_t textBytes) {
-    return putVersion({2, 0, 2}, "01252007", major, minor, build, text, textBytes);
-}
-
 uint32_t nativeColor(int32_t bits, bool hasPalette) {
     switch (bits) {
         case 1:
@@ -402,8 +391,9 @@ uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const 
     return kOk;
 }
 
-constexpr MDecoderTable kTable = {init,    destroy,      getTypeID, getVersionInfo, getProp,
-                                  setProp, decScanlines, nullptr,   nullptr};
+constexpr ComponentName kName = {kLibpngDecoder, {2, 0, 2}, "01252007"};
+constexpr MDecoderTable kTable = {init,         destroy, getTypeID<kName>, getVersionInfo<kName>, getProp, setProp,
+                                  decScanlines, nullptr, nullptr};
 
 }  // namespace
 

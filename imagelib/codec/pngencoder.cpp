@@ -190,17 +190,6 @@ uint32_t destroy(MComponentHandle component) {
     return result;
 }
 
-uint32_t getTypeID(MComponentHandle, uint32_t* id) {
-    if (!id) return kBadArgument;
-    *id = kPngEncoder;
-    return kOk;
-}
-
-uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                        uint32_t textBytes) {
-    return putVersion({2, 0, 2}, "01252007", major, minor, build, text, textBytes);
-}
-
 uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     switch (id) {
@@ -245,7 +234,9 @@ uint32_t encScanlines(MComponentHandle component, const uint8_t* const* planes, 
     return kOk;
 }
 
-constexpr MEncoderTable kTable = {init, destroy, getTypeID, getVersionInfo, getProp, setProp, encScanlines};
+constexpr ComponentName kName = {kPngEncoder, {2, 0, 2}, "01252007"};
+constexpr MEncoderTable kTable = {init,    destroy, getTypeID<kName>, getVersionInfo<kName>,
+                                  getProp, setProp, encScanlines};
 
 }  // namespace
 

@@ -7,7 +7,7 @@
 #include "imagelib/codec/pools.h"
 
 // Requests are compared as bytes.
-static_assert(std::has_unique_object_representations_v<ConversionRequest>);
+static_assert(std::has_unique_object_representations_v<PPRequest>);
 
 namespace {
 
@@ -30,8 +30,8 @@ size_t paletteEntries(uint32_t colorId) {
 
 bool isAlphaPixel(uint32_t colorId) { return MdUtilsGetColorDepth(colorId) == 32; }
 
-ConversionRequest requestFor(const MPPFormat& to, const MPPFormat& from, const MPPParam& param) {
-    ConversionRequest request = {to.colorId, from.colorId, to.width, to.height, from.width, from.height, param, {}};
+PPRequest requestFor(const MPPFormat& to, const MPPFormat& from, const MPPParam& param) {
+    PPRequest request = {to.colorId, from.colorId, to.width, to.height, from.width, from.height, param, {}};
     request.param.stageMode = 1;
     request.param.cpuLevel = 0;
     const bool resized = to.width != from.width || to.height != from.height;
@@ -41,9 +41,9 @@ ConversionRequest requestFor(const MPPFormat& to, const MPPFormat& from, const M
     return request;
 }
 
-bool isSame(const ConversionRequest& a, const ConversionRequest& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+bool isSame(const PPRequest& a, const PPRequest& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
 
-uint32_t plan(const ConversionRequest& request, MPPHandle* handle) {
+uint32_t plan(const PPRequest& request, MPPHandle* handle) {
     const MPPFormat to = {request.toColor, request.toWidth, request.toHeight, nullptr};
     const bool hasPalette = paletteEntries(request.fromColor) > 0;
     const MPPFormat from = {request.fromColor, request.fromWidth, request.fromHeight,
@@ -75,7 +75,7 @@ uint32_t MdPPWrapperCreateEx(ZMCMHandle manager, MdPPWrapperHandle* wrapper, con
     if (!manager || !wrapper || !destination || !source || !param || !handle) return kBadArgument;
     HandlePools* const pools = poolsOf(manager);
     if (!pools) return kNoMemory;
-    const ConversionRequest request = requestFor(*destination, *source, *param);
+    const PPRequest request = requestFor(*destination, *source, *param);
     {
         const ManagerLock lock(manager);
         pools->releaseConversions = releaseConversions;

@@ -42,7 +42,7 @@ struct SlotRing {
 };
 
 // What a conversion was planned for. Palettes count by their contents, since callers make them anew.
-struct ConversionRequest {
+struct PPRequest {
     uint32_t toColor, fromColor;
     int32_t toWidth, toHeight, fromWidth, fromHeight;
     MPPParam param;
@@ -50,7 +50,7 @@ struct ConversionRequest {
 };
 
 struct MdPPWrapperRecord : PoolSlot<MPPHandle> {
-    ConversionRequest request;
+    PPRequest request;
 };
 
 struct MdIPWrapperRecord : PoolSlot<MIPHandle> {};
