@@ -13,52 +13,57 @@
 
 namespace {
 
-constexpr const char* kFiles[] = {
-    "420",
-    "422",
-    "440",
-    "444",
-    "411",
-    "gray",
-    "rgb",
-    "420_17x17",
-    "422_17x17",
-    "440_17x17",
-    "444_17x17",
-    "411_17x17",
-    "gray_17x17",
-    "rgb_17x17",
-    "420_progressive",
-    "422_progressive",
-    "440_progressive",
-    "444_progressive",
-    "411_progressive",
-    "gray_progressive",
-    "rgb_progressive",
-    "420_17x17_progressive",
-    "411_17x17_progressive",
-    "440_17x17_progressive",
-    "optimized",
-    "scan_per_component",
-    "scan_per_component_restarts",
-    "restarts",
-    "restarts_every_mcu",
-    "progressive_restarts",
-    "quality_5",
-    "quality_100",
-    "sampling_21_21_21",
-    "sampling_12_12_12",
-    "sampling_22_12_12",
-    "sampling_22_21_21",
-    "420_1x1",
-    "420_10x10",
-    "exif_big_endian",
-    "420_640x481",
-    "noise",
+struct File {
+    std::string name;
+    uint32_t sum;  // of its samples in all four sizes
+};
+
+const File kFiles[] = {
+    {"420", 1171954689},
+    {"422", 1068174511},
+    {"440", 3307124225},
+    {"444", 2493222422},
+    {"411", 786405552},
+    {"gray", 2574462030},
+    {"rgb", 123756570},
+    {"420_17x17", 3944688647},
+    {"422_17x17", 3831055013},
+    {"440_17x17", 1867640242},
+    {"444_17x17", 758228051},
+    {"411_17x17", 1132373469},
+    {"gray_17x17", 1231668729},
+    {"rgb_17x17", 173050905},
+    {"420_progressive", 1171954689},
+    {"422_progressive", 1068174511},
+    {"440_progressive", 3307124225},
+    {"444_progressive", 2493222422},
+    {"411_progressive", 786405552},
+    {"gray_progressive", 2574462030},
+    {"rgb_progressive", 123756570},
+    {"420_17x17_progressive", 3944688647},
+    {"411_17x17_progressive", 1132373469},
+    {"440_17x17_progressive", 1867640242},
+    {"optimized", 1171954689},
+    {"scan_per_component", 1171954689},
+    {"scan_per_component_restarts", 1171954689},
+    {"restarts", 1171954689},
+    {"restarts_every_mcu", 1171954689},
+    {"progressive_restarts", 1171954689},
+    {"quality_5", 3042087182},
+    {"quality_100", 1880477191},
+    {"sampling_21_21_21", 2493222422},
+    {"sampling_12_12_12", 2493222422},
+    {"sampling_22_12_12", 1068174511},
+    {"sampling_22_21_21", 3307124225},
+    {"420_1x1", 3393396165},
+    {"420_10x10", 3512529986},
+    {"exif_big_endian", 1171954689},
+    {"420_640x481", 4175030822},
+    {"noise", 3073122414},
 };
 
 TEST(JpegPictures, SamplesAreThoseOfThePublicDecoderOrOneDarker) {
-    for (const std::string name : kFiles) {
+    for (const auto& [name, sum] : kFiles) {
         JpegPhoto photo(readFixture(name + ".jpg"));
         ASSERT_EQ(photo.result, kJpgOk) << name;
         const JpegPlanes planes = decodeWhole(photo);
@@ -85,15 +90,10 @@ TEST(JpegPictures, SamplesAreThoseOfThePublicDecoderOrOneDarker) {
 
 // Vector code, plain code and different processors must not drift apart: caches and stored thumbnails would show it.
 TEST(JpegPictures, AreTheSameOnEveryProcessor) {
-    constexpr struct {
-        const char* name;
-        uint32_t sum;
-    } kSums[] = {{"420", 1171954689},       {"422_progressive", 1068174511}, {"411_17x17", 1132373469},
-                 {"quality_5", 3042087182}, {"quality_100", 1880477191},     {"noise", 3073122414}};
-    for (const auto& file : kSums) {
+    for (const auto& file : kFiles) {
         uint32_t sum = 2166136261;
         for (const uint32_t divisor : {1, 2, 4, 8}) {
-            JpegPhoto photo(readFixture(std::string(file.name) + ".jpg"));
+            JpegPhoto photo(readFixture(file.name + ".jpg"));
             for (const auto& plane : decodeWhole(photo, divisor).samples)
                 for (const uint8_t sample : plane) sum = (sum ^ sample) * 16777619;
         }
@@ -104,7 +104,7 @@ TEST(JpegPictures, AreTheSameOnEveryProcessor) {
 #ifdef ZEL_ORACLES
 
 TEST(JpegPictures, CoefficientsAreThoseOfTheFile) {
-    for (const std::string name : kFiles) {
+    for (const auto& [name, sum] : kFiles) {
         JpegPhoto photo(readFixture(name + ".jpg"));
         const OracleCoefficients expected = oracleCoefficients(photo.bytes);
         const auto mcus = photo.get<JpgSize>(kJpgDecMcuCount);

@@ -108,6 +108,23 @@ TEST(JpegEncoder, BandsGiveTheSameFile) {
         }
 }
 
+// The same picture must not get another file on another processor.
+TEST(JpegEncoder, FilesAreTheSameOnEveryProcessor) {
+    constexpr struct {
+        const char* name;
+        int32_t quality;
+        uint32_t sum;
+    } kFiles[] = {
+        {"420", 85, 1010381804},        {"422", 50, 339173977},  {"440", 90, 524952053},
+        {"444_17x17", 100, 3565471006}, {"gray", 10, 580335244}, {"noise", 100, 1264864166},
+    };
+    for (const auto& file : kFiles) {
+        uint32_t sum = 2166136261;
+        for (const uint8_t byte : Source(file.name).encode(file.quality)) sum = (sum ^ byte) * 16777619;
+        EXPECT_EQ(sum, file.sum) << file.name;
+    }
+}
+
 TEST(JpegEncoder, HeightsMayComeWithTheBands) {
     Source source("420");
     const File whole = source.encode(85);
