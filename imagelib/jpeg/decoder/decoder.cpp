@@ -43,6 +43,13 @@ void enterScan(JpgDecoder& decoder, Bytes&& bytes) {
     decoder.ended = false;
 }
 
+// A header can claim billions of MCUs, each of which takes two bits at least: what the file can't hold gets no entries.
+uint32_t finestUsefulInterval(const JpgDecoder& decoder) {
+    const Scan& scan = *decoder.photo.scans;
+    const uint64_t claimed = static_cast<uint64_t>(scan.mcusPerRow) * static_cast<uint64_t>(scan.mcuRows);
+    return static_cast<uint32_t>(claimed / (uint64_t{streamSize(decoder.stream)} * 4 + 1));
+}
+
 JpgResult open(JpgDecoder& decoder) {
     const uint32_t bufferSize = decoder.param.bufferSize ? decoder.param.bufferSize : kDefaultBuffer;
     Bytes bytes;
@@ -57,9 +64,9 @@ JpgResult open(JpgDecoder& decoder) {
     }
     mendKnownPhoto(decoder);
     enterScan(decoder, std::move(bytes));
-    const uint32_t interval = decoder.param.indexInterval;
-    if (interval && !decoder.index.create(decoder.memory, *decoder.photo.scans, interval)) return kJpgNoMemory;
-    return kJpgOk;
+    if (!decoder.param.indexInterval) return kJpgOk;
+    const uint32_t interval = std::max(decoder.param.indexInterval, finestUsefulInterval(decoder));
+    return decoder.index.create(decoder.memory, *decoder.photo.scans, interval) ? kJpgOk : kJpgNoMemory;
 }
 
 bool setPlanes(JpgDecoder& decoder, uint8_t* const planes[3], const int32_t pitches[3], int count) {

@@ -40,6 +40,22 @@ TEST(JpegDecoder, BandsMakeTheWholePicture) {
         }
 }
 
+TEST(JpegDecoder, NoLinesFollowTheLastMcu) {
+    for (const char* name : {"420.jpg", "420_progressive.jpg"}) {
+        JpegPhoto photo(readFixture(name));
+        JpegPlanes corner(16, 16);
+        JpgPlaneSet set = corner.set();
+        JpgMcuRequest last{kJpgMcuSamples, 1, 12, 9, {&set}};
+        ASSERT_EQ(zjlJpgDecoderReadMCUs(photo.decoder, &last), kJpgOk);
+        // An index with entries still to come.
+        ASSERT_EQ(photo.set(kJpgDecIndexMemory, 1000u), kJpgOk);
+        JpegPlanes planes(200, 150);
+        int32_t firstLine = 0, lines = 150;
+        EXPECT_EQ(zjlJpgDecoderScanlines(photo.decoder, planes.pointers, planes.pitches, &firstLine, &lines), kJpgOk);
+        EXPECT_TRUE(planes == JpegPlanes(200, 150)) << name;
+    }
+}
+
 TEST(JpegDecoder, ProgressCanStopIt) {
     for (const char* name : {"420_640x481.jpg", "420_progressive.jpg"}) {
         JpegPhoto photo(readFixture(name));

@@ -38,6 +38,8 @@ public:
         m_stopped = true;
     }
     bool stopped() const { return m_stopped; }
+    // Stopped where no restart can go on.
+    bool finished() const { return m_stopped && m_marker >= 0xC0 && (m_marker & 0xF8) != 0xD0; }
 
     // The marker behind the data, passing over what is left of it. The end of the stream counts as EOI.
     uint8_t nextMarker();

@@ -28,6 +28,13 @@ public:
     void record(Scan& scan, int32_t column, int32_t row) {
         if (m_missing && column % static_cast<int32_t>(m_interval) == 0) recordGroup(scan, column, row);
     }
+    // The same for MCUs of one row that share their place, since the data has ended.
+    void recordRun(Scan& scan, int32_t column, int32_t row, int32_t count) {
+        const auto interval = static_cast<int32_t>(m_interval);
+        const int32_t end = column + count;
+        for (column = (column + interval - 1) / interval * interval; m_missing && column < end; column += interval)
+            recordGroup(scan, column, row);
+    }
     // The start of the MCU's group, when it is known.
     bool find(const Scan& scan, int32_t& column, int32_t row, ScanPlace& place) const;
 

@@ -22,13 +22,18 @@ public:
           m_detail(decoder.detail.get()),
           m_read(decoder.photo.scanType == ScanType::kProgressive ? progressiveReader(scan) : nullptr) {}
 
-    void read() {
-        ++m_scan.row;
-        if (m_scan.data.stopped() && m_scan.restartInterval == 0) return;
-        if (m_scan.componentCount == 1)
-            readBlockRows(m_scan.row - 1);
-        else
+    // False when the scan has nothing to say to it.
+    bool read() {
+        const int32_t row = m_scan.row++;
+        if (m_scan.exhausted()) return false;
+        if (m_scan.componentCount > 1) {
             readMcuRow();
+            return true;
+        }
+        const int32_t blockRow = row * m_frame.components[m_scan.components[0].index].v;
+        if (static_cast<int64_t>(blockRow) * m_scan.mcusPerRow >= m_scan.mcuLimit) return false;
+        readBlockRows(blockRow);
+        return true;
     }
 
 private:
@@ -43,12 +48,11 @@ private:
         }
     }
     // The blocks of a component that is alone come in their own rows, and only those that the picture touches.
-    void readBlockRows(int32_t frameRow) {
+    void readBlockRows(int32_t top) {
         ScanComponent& component = m_scan.components[0];
         const FrameComponent& inFrame = m_frame.components[component.index];
         for (int y = 0; y < inFrame.v; ++y) {
-            const int32_t row = frameRow * inFrame.v + y;
-            int64_t mcu = static_cast<int64_t>(row) * m_scan.mcusPerRow;
+            int64_t mcu = static_cast<int64_t>(top + y) * m_scan.mcusPerRow;
             for (int32_t x = 0; x < m_scan.mcusPerRow && mcu < m_scan.mcuLimit; ++x, ++mcu) {
                 m_scan.countRestart();
                 const int32_t block =
@@ -88,12 +92,15 @@ void readRow(JpgDecoder& decoder, int32_t row) {
     for (const Scan* scan = decoder.photo.scans; scan; scan = scan->next)
         if (contributes(*scan)) from = std::min(from, std::max(scan->row, scan->knownRows - 1));
     for (; from <= row; ++from) {
-        std::memset(decoder.coefficients.get(), 0, decoder.coefficients.size() * sizeof(int16_t));
-        std::memset(decoder.detail.get(), 0, decoder.detail.size() * sizeof(uint64_t));
+        if (!decoder.rowIsEmpty) {
+            std::memset(decoder.coefficients.get(), 0, decoder.coefficients.size() * sizeof(int16_t));
+            std::memset(decoder.detail.get(), 0, decoder.detail.size() * sizeof(uint64_t));
+        }
+        decoder.rowIsEmpty = true;
         for (Scan* scan = decoder.photo.scans; scan; scan = scan->next) {
             if (!contributes(*scan)) continue;
             goToRow(*scan, from);
-            RowReader(decoder, *scan).read();
+            if (RowReader(decoder, *scan).read()) decoder.rowIsEmpty = false;
         }
     }
 }
@@ -104,6 +111,10 @@ void writeSamples(const JpgDecoder& decoder, int32_t column, int32_t count, int3
     for (int i = 0; i < frame.componentCount; ++i) {
         BlockOutput output(decoder, i);
         output.startAt(column, decoder.row - y);
+        if (decoder.rowIsEmpty) {
+            output.writeGreyMcus(column, decoder.row, count);
+            continue;
+        }
         for (int32_t mcu = column; mcu < column + count; ++mcu) {
             ptrdiff_t block = static_cast<ptrdiff_t>(mcu) * frame.mcuBlocks + frame.components[i].firstBlock;
             for (int v = 0; v < output.down(); ++v)
@@ -115,9 +126,7 @@ void writeSamples(const JpgDecoder& decoder, int32_t column, int32_t count, int3
     if (frame.componentCount != 2) return;
     BlockOutput missing = BlockOutput::missingPlane(decoder);
     missing.startAt(column, decoder.row - y);
-    for (int32_t v = decoder.row * missing.down(); v < (decoder.row + 1) * missing.down(); ++v)
-        for (int32_t h = column * missing.across(); h < (column + count) * missing.across(); ++h)
-            missing.writeGrey(h, v);
+    missing.writeGreyMcus(column, decoder.row, count);
 }
 
 void writeCoefficients(const JpgDecoder& decoder, int32_t column, int32_t count, int32_t y) {

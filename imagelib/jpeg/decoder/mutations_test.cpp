@@ -1,5 +1,6 @@
 #include <memory>
 
+#include "platform/bytes.h"
 #include "testing/fixture.h"
 #include "testing/guard.h"
 #include "testing/jpeg_photo.h"
@@ -58,6 +59,24 @@ void loadIndex(JpegPhoto& photo, std::vector<uint8_t> index) {
         readMcus(photo);
 }
 
+// A header that claims the largest picture there can be.
+std::vector<uint8_t> enlarged(std::vector<uint8_t> file) {
+    size_t at = 2;
+    while (file[at + 1] != 0xC0 && file[at + 1] != 0xC2) at += 2 + loadBig16(&file[at + 2]);
+    storeBig16(&file[at + 5], 65535);
+    storeBig16(&file[at + 7], 65407);
+    return file;
+}
+
+// Behind all others.
+void readLastMcu(JpegPhoto& photo) {
+    const auto mcus = photo.get<JpgSize>(kJpgDecMcuCount);
+    JpegPlanes corner(64, 64);
+    JpgPlaneSet set = corner.set();
+    JpgMcuRequest last{kJpgMcuSamples, 1, mcus.width - 1, mcus.height - 1, {&set}};
+    EXPECT_EQ(zjlJpgDecoderReadMCUs(photo.decoder, &last), kJpgOk);
+}
+
 TEST(JpegMutations, DamagedFilesDoNoHarm) {
     std::vector<std::vector<uint8_t>> samples;
     for (const std::string name :
@@ -69,8 +88,7 @@ TEST(JpegMutations, DamagedFilesDoNoHarm) {
         JpegPhoto photo(bytes, 3);
         if (photo.result != kJpgOk) return;
         const auto size = photo.get<JpgSize>(kJpgDecSize);
-        // Large pictures only take long.
-        if (size.width > 4096 || size.height > 4096) return;
+        if (size.width > 4096 || size.height > 4096) return readLastMcu(photo);
         ++opened;
         readAll(photo, 1);
         readMcus(photo);
@@ -88,6 +106,19 @@ TEST(JpegMutations, DamagedFilesDoNoHarm) {
         readAll(small, 1u << (bytes.size() % 3 + 1));
     });
     EXPECT_GT(opened, 0);
+}
+
+TEST(JpegMutations, HeadersThatClaimTooMuchCostLittleTime) {
+    std::vector<std::vector<uint8_t>> samples;
+    for (const std::string name : {"420", "gray", "444", "restarts", "restarts_every_mcu", "420_progressive",
+                                   "progressive_restarts", "scan_per_component_restarts"})
+        samples.push_back(enlarged(readFixture(name + ".jpg")));
+    forEachMutation(samples, 16, [&](std::vector<uint8_t>& bytes) {
+        JpegPhoto photo(bytes, 1), small(bytes);
+        if (photo.result != kJpgOk) return;
+        readLastMcu(photo);
+        readAll(small, 8);
+    });
 }
 
 }  // namespace

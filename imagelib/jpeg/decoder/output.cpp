@@ -29,9 +29,9 @@ void BlockOutput::writeCut(uint8_t* to, int32_t column, int32_t row, int16_t* bl
         std::memcpy(to + y * m_pitch, samples + y * m_size, static_cast<size_t>(width));
 }
 
-void BlockOutput::writeGrey(int32_t column, int32_t row) const {
-    const int32_t width = std::min(m_size, m_width - column * m_size);
-    const int32_t height = std::min(m_size, m_height - row * m_size);
+void BlockOutput::writeGrey(int32_t column, int32_t row, int32_t columns, int32_t rows) const {
+    const int32_t width = std::min(columns * m_size, m_width - column * m_size);
+    const int32_t height = std::min(rows * m_size, m_height - row * m_size);
     uint8_t* to = address(column, row);
     for (int32_t y = 0; y < height && width > 0; ++y) std::memset(to + y * m_pitch, 128, static_cast<size_t>(width));
 }

@@ -25,8 +25,11 @@ public:
         else
             writeCut(to, column, row, block, last);
     }
-    // 128, which is what an empty block gives.
-    void writeGrey(int32_t column, int32_t row) const;
+    // 128, which is what empty blocks give.
+    void writeGrey(int32_t column, int32_t row, int32_t columns = 1, int32_t rows = 1) const;
+    void writeGreyMcus(int32_t column, int32_t row, int32_t count) const {
+        writeGrey(column * m_across, row * m_down, count * m_across, m_down);
+    }
 
     // A photo with two components leaves the third plane grey.
     static BlockOutput missingPlane(const JpgDecoder& decoder) {

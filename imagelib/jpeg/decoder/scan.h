@@ -46,6 +46,9 @@ struct Scan {
     void goTo(const ScanPlace& place);
     void goToStart();
 
+    // Whatever is still to come is empty.
+    bool exhausted() const { return restartInterval ? data.finished() : data.stopped(); }
+
     // Before every MCU.
     void countRestart() {
         if (restartInterval == 0) return;

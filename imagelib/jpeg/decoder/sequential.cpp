@@ -37,10 +37,11 @@ struct Samples {
                     }
                 }
         }
-        if (!hasMissing) return;
-        for (int32_t y = row * missing.down(); y < (row + 1) * missing.down(); ++y)
-            for (int32_t x = column * missing.across(); x < (column + 1) * missing.across(); ++x)
-                missing.writeGrey(x, y);
+        if (hasMissing) missing.writeGreyMcus(column, row, 1);
+    }
+    void leaveEmpty(int32_t column, int32_t row, int32_t count) const {
+        for (int i = 0; i < scan.componentCount; ++i) outputs[i].writeGreyMcus(column, row, count);
+        if (hasMissing) missing.writeGreyMcus(column, row, count);
     }
 
     Scan& scan;
@@ -68,11 +69,15 @@ struct Coefficients {
         left = column;
         top = row;
     }
-    void read(int32_t column, int32_t row) {
-        auto* plane = reinterpret_cast<int16_t*>(decoder.planes[0]);
-        readCoefficients(decoder, plane + (row - top) * decoder.pitches[0] +
-                                      static_cast<ptrdiff_t>(column - left) * decoder.frame().mcuBlocks * 64);
+    void read(int32_t column, int32_t row) { readCoefficients(decoder, address(column, row)); }
+    void leaveEmpty(int32_t column, int32_t row, int32_t count) const {
+        std::memset(address(column, row), 0, static_cast<size_t>(count * mcuSize()) * sizeof(int16_t));
     }
+    int16_t* address(int32_t column, int32_t row) const {
+        return reinterpret_cast<int16_t*>(decoder.planes[0]) + (row - top) * decoder.pitches[0] +
+               (column - left) * mcuSize();
+    }
+    ptrdiff_t mcuSize() const { return ptrdiff_t{64} * decoder.frame().mcuBlocks; }
 
     const JpgDecoder& decoder;
     int32_t left = 0, top = 0;
@@ -87,30 +92,44 @@ struct Nothing {
             for (int k = 0; k < component.across * component.down; ++k) skipBlock(scan.data, component.coding);
         }
     }
+    void leaveEmpty(int32_t, int32_t, int32_t) {}
 
     Scan& scan;
 };
 
+// So many MCUs, all of the current row. Those behind the end of the data cost next to nothing: a damaged header can
+// claim millions of them.
 template <class Use>
-void readMcu(JpgDecoder& decoder, Use& use) {
+void readWithinRow(JpgDecoder& decoder, Use& use, int32_t count) {
     Scan& scan = *decoder.photo.scans;
     McuIndex& index = decoder.finerIndex.exists() ? decoder.finerIndex : decoder.index;
-    index.record(scan, decoder.column, decoder.row);
-    scan.countRestart();
-    use.read(decoder.column, decoder.row);
-    if (++decoder.column < scan.mcusPerRow) return;
+    for (; count > 0 && !scan.exhausted(); --count, ++decoder.column) {
+        index.record(scan, decoder.column, decoder.row);
+        scan.countRestart();
+        use.read(decoder.column, decoder.row);
+    }
+    if (count > 0) {
+        index.recordRun(scan, decoder.column, decoder.row, count);
+        use.leaveEmpty(decoder.column, decoder.row, count);
+        decoder.column += count;
+    }
+    if (decoder.column < scan.mcusPerRow) return;
     decoder.column = 0;
     ++decoder.row;
 }
+
+int32_t leftInRow(const JpgDecoder& decoder) { return decoder.photo.scans->mcusPerRow - decoder.column; }
 
 // Each row but the first starts at the left of the output.
 template <class Use>
 void readRun(JpgDecoder& decoder, int64_t count) {
     Use use(decoder);
     const int32_t top = decoder.row;
-    for (; count > 0; --count) {
-        readMcu(decoder, use);
-        if (decoder.column == 0) use.startAt(0, top);
+    while (count > 0) {
+        const auto part = static_cast<int32_t>(std::min<int64_t>(count, leftInRow(decoder)));
+        readWithinRow(decoder, use, part);
+        count -= part;
+        use.startAt(0, top);
     }
 }
 
@@ -119,8 +138,7 @@ JpgResult readRows(JpgDecoder& decoder, int32_t rows) {
     const Scan& scan = *decoder.photo.scans;
     Use use(decoder);
     for (int32_t y = 1; y <= rows; ++y) {
-        do readMcu(decoder, use);
-        while (decoder.column != 0);
+        readWithinRow(decoder, use, leftInRow(decoder));
         use.startAt(0, decoder.row - y);
         if (decoder.row == scan.mcuRows) {
             // Whatever follows the data has nothing more to say: every line is delivered.
@@ -155,13 +173,16 @@ void goTo(JpgDecoder& decoder, int32_t column, int32_t row) {
         goToStart(decoder);
     }
     Nothing nothing(decoder);
-    while (decoder.column != column || decoder.row != row) readMcu(decoder, nothing);
+    while (decoder.row < row) readWithinRow(decoder, nothing, leftInRow(decoder));
+    readWithinRow(decoder, nothing, column - decoder.column);
 }
 
 }  // namespace
 
 JpgResult decodeRows(JpgDecoder& decoder, int32_t rows) {
-    return decoder.ended ? kJpgOk : readRows<Samples>(decoder, rows);
+    // MCU reads can have gone to the end too.
+    const bool ended = decoder.ended || decoder.row == decoder.photo.scans->mcuRows;
+    return ended ? kJpgOk : readRows<Samples>(decoder, rows);
 }
 
 JpgResult buildIndex(JpgDecoder& decoder) {
@@ -194,10 +215,11 @@ JpgResult readNextMcu(JpgDecoder& decoder, int16_t* blocks) {
     if (decoder.row == decoder.photo.scans->mcuRows) return kJpgBadEntropyData;
     struct Blocks {
         void read(int32_t, int32_t) { readCoefficients(decoder, blocks); }
+        void leaveEmpty(int32_t, int32_t, int32_t) { readCoefficients(decoder, blocks); }
         const JpgDecoder& decoder;
         int16_t* blocks;
     } use{decoder, blocks};
-    readMcu(decoder, use);
+    readWithinRow(decoder, use, 1);
     return kJpgOk;
 }
 

@@ -30,6 +30,7 @@ struct JpgDecoder {
     // An MCU row of a photo with several scans.
     jpeg::Array<int16_t> coefficients;
     jpeg::Array<uint64_t> detail;  // for each block, which AC coefficients are not zero
+    bool rowIsEmpty = true;
 
     const jpeg::Frame& frame() const { return photo.frame; }
 };
