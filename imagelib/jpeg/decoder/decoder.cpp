@@ -39,7 +39,7 @@ void enterScan(JpgDecoder& decoder, Bytes&& bytes) {
     Scan& scan = *decoder.photo.scans;
     scan.data.bytes() = std::move(bytes);
     scan.goToStart();
-    decoder.column = decoder.row = 0;
+    decoder.column = decoder.row = decoder.linesDelivered = 0;
     decoder.ended = false;
 }
 

@@ -149,8 +149,8 @@ TEST(JpegDecoder, WorksWithTheHostsOwnStreamAndMemory) {
 // Previews share one set of tables: each stream brings its frame and its data only.
 TEST(JpegDecoder, ReadsFurtherPhotosWithTheTablesItHas) {
     const std::vector<uint8_t> file = readFixture("420.jpg");
-    JpegPhoto usual(file), photo(file);
-    const JpegPlanes expected = decodeWhole(usual);
+    JpegPhoto photo(file);
+    const JpegPlanes expected = decodeWhole(photo);
     const auto marker = [&](auto from, uint8_t code) {
         const uint8_t bytes[] = {0xFF, code};
         return std::search(from, file.end(), bytes, bytes + 2);
