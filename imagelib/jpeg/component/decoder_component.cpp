@@ -94,7 +94,7 @@ Result setOutputSize(JpegDecoderComponent& decoder, const __tag_size& wanted) {
     const auto divisor = static_cast<uint32_t>(decoder.reduction);
     const JpgResult result = zjlJpgDecoderSetProp(decoder.core, kJpgDecScale, &divisor, sizeof divisor);
     if (result != kJpgOk) return MdUtilsDecodeConvertResult(result);
-    if (!isEmpty(region)) updateRegion(decoder);
+    updateRegion(decoder);
     return fits ? kOk : kUnsupported;
 }
 

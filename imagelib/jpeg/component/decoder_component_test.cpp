@@ -207,6 +207,16 @@ TEST(JpegDecoderComponent, WritesNothingBeyondTheReportedPlanes) {
             }
 }
 
+// One that ends before it begins still grows to an MCU, whose size must follow the reduction.
+TEST(JpegDecoderComponent, RegionsTurnedInsideOutFitTheirPlanesToo) {
+    const Manager manager;
+    Decoder decoder(manager, readFixture("420.jpg"));
+    ASSERT_EQ(decoder.set(kPropOutputSize, __tag_size{50, 38}), kOk);
+    ASSERT_EQ(decoder.set(kPropRegion, __tag_rect{109, 90, 200, 84}), kOk);
+    ASSERT_EQ(decoder.set(kPropOutputSize, __tag_size{1, 1}), kUnsupported);
+    EXPECT_EQ(Planes(decoder).lines, 16);
+}
+
 TEST(JpegDecoderComponent, LastColumnOfACutOffPictureRepeatsItsNeighbour) {
     const Manager manager;
     Decoder decoder(manager, readFixture("420_17x17.jpg"));
