@@ -22,12 +22,18 @@ JpgResult setLayout(JpgEncState& state, const Layout& layout) {
     return state.strip.on && !prepareStripState(state) ? kJpgNoMemory : kJpgOk;
 }
 
+// Only separate planes can be of any size.
+bool canHold(const InputFormat& format, JpgSampling sampling) {
+    if (format.kind != kJpgMcuSamples || format.step[1] == 1) return true;
+    return format.sampling == kOpenSampling ? sampling <= kJpg422 : sampling == format.sampling;
+}
+
 JpgResult setSampling(JpgEncState& state, JpgSampling sampling) {
     if (sampling > kJpgGrey) return kJpgBadArgument;
     if (sampling == state.layout.sampling) return kJpgOk;
     if (state.headerWritten) return kJpgBadArgument;
     if ((sampling == kJpgGrey) != (state.layout.componentCount == 1)) return kJpgUnsupported;
-    if (state.param.format == kJpgEncRgb565) return kJpgUnsupported;
+    if (state.param.format == kJpgEncRgb565 || !canHold(*state.format, sampling)) return kJpgUnsupported;
     Layout layout = standardLayout(sampling);
     for (int i = 0; i < layout.componentCount; ++i) {
         const EncComponent& old = state.layout.components[i];

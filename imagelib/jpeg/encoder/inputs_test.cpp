@@ -66,6 +66,23 @@ TEST(JpegInputs, PackedLinesGiveTheFileOfPlanarOnes) {
     }
 }
 
+// Other samplings would want more chrominance than the caller's lines hold.
+TEST(JpegInputs, PackedLinesKeepTheirSampling) {
+    constexpr struct {
+        JpgEncColourFormat format;
+        JpgSampling sampling;
+        JpgResult expected;
+    } kCases[] = {
+        {kJpgEncPlanar420, kJpg444, kJpgOk},
+        {kJpgEncYCbYCr, kJpg422, kJpgOk},
+        {kJpgEncYCbYCr, kJpg444, kJpgUnsupported},
+        {kJpgEncYThenCbLine, kJpg420, kJpgUnsupported},
+        {kJpgEncSemiPlanar420, kJpg422, kJpgUnsupported},
+    };
+    for (const auto& c : kCases)
+        EXPECT_EQ(JpegFile(kWidth, kHeight, c.format).set(kJpgEncSampling, c.sampling), c.expected) << c.format;
+}
+
 TEST(JpegInputs, ChrominanceMayLieInOnePlane) {
     JpegPlanes planar = planesOf("420"), half(kWidth, kHeight);
     half.samples[0] = planar.samples[0];
