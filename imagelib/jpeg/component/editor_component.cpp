@@ -23,10 +23,10 @@ struct JpegEditorComponent : ComponentInstance {
 
     JpgEditorHandle core = nullptr;
     uint32_t sourceColor = 0;
-    uint32_t outputColor = 0;  // 0: that of the source
     uint32_t flag = 0;
     uint32_t yuvRange = kYuvBt601Full;
     MCCHandle reading = nullptr, writing = nullptr;
+    uint32_t writtenColor = 0;  // that `writing` makes
     Block samples;
 };
 
@@ -141,11 +141,7 @@ uint32_t setColor(JpegEditorComponent& editor, void* value, int32_t size) {
         giveValue(found->colorId, value, size);
     }
     JpgSampling sampling = found->sampling;
-    const Result result = jpgSHEditorSetProp(editor.core, kJpgEditorOutputSampling, &sampling, sizeof sampling);
-    if (result != kOk) return result;
-    editor.outputColor = found->colorId;
-    MCC_Release(std::exchange(editor.writing, nullptr));
-    return kOk;
+    return jpgSHEditorSetProp(editor.core, kJpgEditorOutputSampling, &sampling, sizeof sampling);
 }
 
 uint32_t setYuvRange(JpegEditorComponent& editor, const void* value, int32_t size) {
@@ -275,6 +271,9 @@ bool isUsable(const JpegEditorComponent& editor, Result described) {
     return described == kOk || (described == kBadArgument && editor.sourceColor == kOldGray8);
 }
 
+// Conversions know no planes of red, green and blue.
+bool hasPixels(const JpegEditorComponent& editor) { return !coreValue<uint32_t>(editor.core, kJpgEditorRgb); }
+
 Result readPixels(JpegEditorComponent& editor, const __tag_rect* wanted, const MEditorData& data) {
     if (!data.plane[0]) return kBadArgument;
     const auto size = coreValue<JpgSize>(editor.core, kJpgEditorSourceSize);
@@ -317,9 +316,11 @@ Result writePixels(JpegEditorComponent& editor, const MEditorData& data) {
     const Result described = jpgSHEditorGetWriteDataInfo(editor.core, &area, &planes);
     if (!isUsable(editor, described)) return described;
     if (!placePlanes(editor, planes)) return kNoMemory;
-    if (!editor.writing)
-        editor.writing =
-            makeConversion(editor, editor.outputColor ? editor.outputColor : editor.sourceColor, kOldBgr24);
+    // Turning exchanges halved columns and halved lines.
+    const uint32_t color = GetJPGFormat(coreValue<JpgSampling>(editor.core, kJpgEditorOutputSampling));
+    if (editor.writtenColor != color) MCC_Release(std::exchange(editor.writing, nullptr));
+    editor.writtenColor = color;
+    if (!editor.writing) editor.writing = makeConversion(editor, color, kOldBgr24);
     if (!editor.writing) return kUnsupported;
     const uint8_t* const pixels[3] = {data.plane[0], nullptr, nullptr};
     const int32_t pitches[3] = {data.pitch[0], 0, 0};
@@ -330,7 +331,8 @@ Result writePixels(JpegEditorComponent& editor, const MEditorData& data) {
 uint32_t readDataToMemory(MComponentHandle component, const __tag_rect* region, MEditorData* data) {
     if (!component || !data || !self(component)->core) return kBadArgument;
     JpegEditorComponent& editor = *self(component);
-    if (data->kind == MEditorDataKind::kPixels) return readPixels(editor, region, *data);
+    if (data->kind == MEditorDataKind::kPixels)
+        return hasPixels(editor) ? readPixels(editor, region, *data) : kUnsupported;
     if (data->kind != MEditorDataKind::kPlanes && data->kind != MEditorDataKind::kCoefficients) return kUnsupported;
     JpgEditorData planes = coreData(*data);
     const Result result = jpgSHEditorReadData(editor.core, region, &planes);
@@ -343,7 +345,7 @@ uint32_t readDataToMemory(MComponentHandle component, const __tag_rect* region, 
 uint32_t writeDataFromMemory(MComponentHandle component, const MEditorData* data) {
     if (!component || !data || !self(component)->core) return kBadArgument;
     JpegEditorComponent& editor = *self(component);
-    if (data->kind == MEditorDataKind::kPixels) return writePixels(editor, *data);
+    if (data->kind == MEditorDataKind::kPixels) return hasPixels(editor) ? writePixels(editor, *data) : kUnsupported;
     if (data->kind != MEditorDataKind::kPlanes && data->kind != MEditorDataKind::kCoefficients) return kUnsupported;
     const JpgEditorData planes = coreData(*data);
     return jpgSHEditorWriteData(editor.core, &planes);

@@ -281,6 +281,55 @@ TEST(JpegEditorComponent, GivesAndTakesPixels) {
     }
 }
 
+// Pixels stay as they are, but the file that a quarter turn prepares has its chrominance halved the other way.
+TEST(JpegEditorComponent, TakesPixelsForAFileThatIsTurned) {
+    for (const char* name : {"422.jpg", "440.jpg"}) {
+        Editor editor(readFixture(name));
+        MEditorData data = {};
+        data.kind = MEditorDataKind::kPixels;
+        ASSERT_EQ(editor.table().GetDataInfo(editor.component, nullptr, &data), kOk);
+        File pixels(static_cast<size_t>(data.pitch[0]) * 150);
+        data.plane[0] = pixels.data();
+        ASSERT_EQ(editor.table().ReadDataToMemory(editor.component, nullptr, &data), kOk);
+        ASSERT_EQ(editor.set(kEditorTransform, kTransformRotate90), kOk);
+        ASSERT_EQ(editor.table().WriteDataFromMemory(editor.component, &data), kOk);
+        JpegPhoto before(readFixture(name)), after(editor.finish());
+        const auto from = before.get<JpgSize>(kJpgDecChromaRatio), to = after.get<JpgSize>(kJpgDecChromaRatio);
+        EXPECT_EQ(to, (JpgSize{from.height, from.width}));
+        const JpegPlanes expected = decodeWhole(before), written = decodeWhole(after);
+        double difference = 0;
+        for (int y = 0; y < 150; ++y)
+            for (int x = 0; x < 200; ++x)
+                difference += std::abs(written.at(1, x / to.width, y / to.height) -
+                                       expected.at(1, x / from.width, y / from.height));
+        EXPECT_LT(difference / (150 * 200), 3) << name;
+    }
+}
+
+TEST(JpegEditorComponent, PhotosOfRedGreenAndBlueAreNotTakenForOthers) {
+    Editor editor(readFixture("rgb.jpg"));
+    MEditorData data = {};
+    data.kind = MEditorDataKind::kPixels;
+    File pixels(600 * 150);
+    ASSERT_EQ(editor.table().GetDataInfo(editor.component, nullptr, &data), kOk);
+    data.plane[0] = pixels.data();
+    EXPECT_EQ(editor.table().ReadDataToMemory(editor.component, nullptr, &data), kUnsupported);
+    EXPECT_EQ(editor.table().WriteDataFromMemory(editor.component, &data), kUnsupported);
+}
+
+// The rest of a row that is too long would come from lines that the caller doesn't have.
+TEST(JpegEditorComponent, RowsEndWhereThePictureDoes) {
+    Editor editor(readFixture("420_aligned.jpg"));
+    MEditorData data = {};
+    data.kind = MEditorDataKind::kCoefficients;
+    const __tag_rect piece = {0, 0, 112, 16};
+    ASSERT_EQ(editor.table().GetDataInfo(editor.component, &piece, &data), kOk);
+    File row(static_cast<size_t>(data.pitch[0]));
+    data.plane[0] = row.data();
+    EXPECT_EQ(editor.table().WriteDataFromMemory(editor.component, &data), kOk);
+    EXPECT_EQ(editor.table().WriteDataFromMemory(editor.component, &data), kBadArgument) << "7 of 12 MCUs are there";
+}
+
 // Their chrominance is written as halved across, whatever it was downwards.
 TEST(JpegEditorComponent, RewritesPhotosWithUnusualFactors) {
     for (const auto& [name, lines] : {std::pair("sampling_24", 4), {"sampling_41_21_21", 1}}) {

@@ -256,6 +256,8 @@ Result jpgSHEditorGetProp(JpgEditorHandle editor, JpgEditorProperty id, void* va
             return give(value, size, mcuOf(editor->source));
         case kJpgEditorSourceSampling:
             return give(value, size, editor->source.sampling);
+        case kJpgEditorRgb:
+            return give(value, size, uint32_t{editor->source.rgb});
         case kJpgEditorQuality:
             return MdUtilsEncodeConvertResult(zjlJpgEncoderGetProp(editor->encoder, kJpgEncQuality, value, size));
         case kJpgEditorIndex:
@@ -269,6 +271,8 @@ Result jpgSHEditorGetProp(JpgEditorHandle editor, JpgEditorProperty id, void* va
             return give(value, size, uint32_t{0});
         case kJpgEditorOutputSize:
             return give(value, size, editor->outputSize);
+        case kJpgEditorOutputSampling:
+            return give(value, size, editor->encoder->layout.sampling);
         default:
             return kBadArgument;
     }
@@ -408,7 +412,9 @@ Result jpgSHEditorWriteData(JpgEditorHandle editor, const JpgEditorData* data) {
     const auto [mcuWidth, mcuHeight] = mcuOf(layout);
     const int32_t columns = ceilDivide(std::min(data->width, editor->outputSize.width), mcuWidth);
     const int32_t count = ceilDivide(std::min(data->height, editor->outputSize.height), mcuHeight);
-    if (columns < 1 || count < 1) return kBadArgument;
+    // A row that doesn't fit would go on in lines that the caller may not have.
+    const bool fits = columns <= editor->encoder->mcusPerRow - editor->column;
+    if (columns < 1 || count < 1 || !fits) return kBadArgument;
     McuRows rows(*data, layout);
     for (int32_t i = 0; i < count; ++i, rows.next()) {
         JpgEncWriteParam run = {mcuKindOf(data->kind), columns, editor->column, editor->row + i, {rows.set()}};

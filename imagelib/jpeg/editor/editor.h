@@ -35,6 +35,7 @@ using JpgEditorProperty = uint32_t;
 inline constexpr JpgEditorProperty kJpgEditorSourceSize = 0x1001;      // G JpgSize
 inline constexpr JpgEditorProperty kJpgEditorMcuSize = 0x1008;         // G JpgSize in pixels
 inline constexpr JpgEditorProperty kJpgEditorSourceSampling = 0x100A;  // G JpgSampling
+inline constexpr JpgEditorProperty kJpgEditorRgb = 0x100F;             // G uint32_t: 1 when there is no YCbCr
 inline constexpr JpgEditorProperty kJpgEditorQuality = 0x1013;         // G int32_t
 // G void*, the address of the decoder's MCU index; into four bytes, 1 when there is one. S JpgIndexInfo
 inline constexpr JpgEditorProperty kJpgEditorIndex = 0x1014;
@@ -47,8 +48,9 @@ inline constexpr JpgEditorProperty kJpgEditorInput = 0x1603;             // S MS
 inline constexpr JpgEditorProperty kJpgEditorReserved = 0x2001;          // S uint32_t: kept and not used
 inline constexpr JpgEditorProperty kJpgEditorUserHeader = 0x2002;  // S bytes in place of the JFIF segment, NOT copied
 inline constexpr JpgEditorProperty kJpgEditorOutputSize = 0x2007;  // GS JpgSize
-inline constexpr JpgEditorProperty kJpgEditorOutputSampling = 0x2009;  // S JpgSampling, for pictures written as samples
-inline constexpr JpgEditorProperty kJpgEditorTransform = 0x3001;       // S uint32_t: an MTransform
+inline constexpr JpgEditorProperty kJpgEditorOutputSampling =
+    0x2009;                                                       // GS JpgSampling, for pictures written as samples
+inline constexpr JpgEditorProperty kJpgEditorTransform = 0x3001;  // S uint32_t: an MTransform
 // S __tag_rect in pixels. Grows to whole MCUs, also in the caller's memory.
 inline constexpr JpgEditorProperty kJpgEditorReadRegion = 0x3002;
 
