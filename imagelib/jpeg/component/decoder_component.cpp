@@ -352,7 +352,6 @@ JpgResult readPlanes(JpegDecoderComponent& decoder, uint8_t* const planes[3], co
         int32_t firstLine = 0, lineCount = decoder.size.cy;
         return zjlJpgDecoderScanlines(decoder.core, planes, pitches, &firstLine, &lineCount);
     }
-    if (isEmpty(decoder.output)) return kJpgOk;
     const JpgSize factors = jpeg::chromaFactors(decoder.colorId);
     const int32_t left = decoder.output.left * z / decoder.mcu.width;
     const int32_t right =
@@ -403,6 +402,7 @@ uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const 
     const int32_t lines = decoder.output.bottom - decoder.output.top;
     if (firstLine) *firstLine = decoder.output.top * decoder.reduction;
     if (lineCount) *lineCount = lines;
+    if (isEmpty(decoder.output)) return kOk;
     if (decoder.rgb) return readPixels(decoder, planes[0], pitches[0]);
 
     const JpgResult result = readPlanes(decoder, planes, pitches);
