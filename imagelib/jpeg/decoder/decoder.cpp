@@ -34,6 +34,24 @@ void mendKnownPhoto(JpgDecoder& decoder) {
     if (read && bytes[0] == 0xFF && bytes[1] == 0xD8) decoder.photo.scans->dataStart = 26248;
 }
 
+// Every MCU takes a bit at least, but damaged headers claim billions of them. What the stream can't hold costs no time,
+// and no index entries.
+uint64_t mcusWithData(const JpgDecoder& decoder) {
+    const uint32_t size = streamSize(decoder.stream);
+    return size ? uint64_t{size} * 8 : UINT64_MAX;
+}
+
+void setRowsWithData(JpgDecoder& decoder) {
+    const uint64_t rows = mcusWithData(decoder) / static_cast<uint64_t>(decoder.frame().mcusPerRow) + 1;
+    decoder.rowsWithData = static_cast<int32_t>(std::min<uint64_t>(rows, INT32_MAX));
+}
+
+uint32_t finestInterval(const JpgDecoder& decoder) {
+    const Frame& frame = decoder.frame();
+    const uint64_t claimed = static_cast<uint64_t>(frame.mcusPerRow) * static_cast<uint64_t>(frame.mcuRows);
+    return static_cast<uint32_t>(claimed / mcusWithData(decoder));
+}
+
 // The scan goes on with the window that the headers were read through.
 void enterScan(JpgDecoder& decoder, Bytes&& bytes) {
     Scan& scan = *decoder.photo.scans;
@@ -41,13 +59,6 @@ void enterScan(JpgDecoder& decoder, Bytes&& bytes) {
     scan.goToStart();
     decoder.column = decoder.row = decoder.linesDelivered = 0;
     decoder.ended = false;
-}
-
-// A header can claim billions of MCUs, each of which takes two bits at least: what the file can't hold gets no entries.
-uint32_t finestUsefulInterval(const JpgDecoder& decoder) {
-    const Scan& scan = *decoder.photo.scans;
-    const uint64_t claimed = static_cast<uint64_t>(scan.mcusPerRow) * static_cast<uint64_t>(scan.mcuRows);
-    return static_cast<uint32_t>(claimed / (uint64_t{streamSize(decoder.stream)} * 4 + 1));
 }
 
 JpgResult open(JpgDecoder& decoder) {
@@ -58,6 +69,7 @@ JpgResult open(JpgDecoder& decoder) {
     if (const JpgResult result = readHeaders(decoder.photo, bytes); result != kJpgOk) return result;
     for (Scan* scan = decoder.photo.scans; scan; scan = scan->next) layOutScan(*scan, decoder.frame());
     setScale(decoder, 0);
+    setRowsWithData(decoder);
     if (!decoder.photo.hasOneScan()) {
         decoder.param.indexInterval = 0;
         return prepareScans(decoder) ? kJpgOk : kJpgNoMemory;
@@ -65,7 +77,7 @@ JpgResult open(JpgDecoder& decoder) {
     mendKnownPhoto(decoder);
     enterScan(decoder, std::move(bytes));
     if (!decoder.param.indexInterval) return kJpgOk;
-    const uint32_t interval = std::max(decoder.param.indexInterval, finestUsefulInterval(decoder));
+    const uint32_t interval = std::max(decoder.param.indexInterval, finestInterval(decoder));
     return decoder.index.create(decoder.memory, *decoder.photo.scans, interval) ? kJpgOk : kJpgNoMemory;
 }
 
@@ -132,6 +144,7 @@ JpgResult enterOtherStream(JpgDecoder& decoder) {
     layOutScan(*other.scans, other.frame);
     decoder.photo.swap(other);
     setScale(decoder, decoder.scale);
+    setRowsWithData(decoder);
     enterScan(decoder, std::move(bytes));
     // It speaks of the other stream.
     dropIndex(decoder);

@@ -87,7 +87,10 @@ void goToRow(Scan& scan, int32_t row) {
 // Fills the coefficient row with that MCU row. Scans refine what earlier ones left, so all of them walk together.
 void readRow(JpgDecoder& decoder, int32_t row) {
     // An eighth of the size needs the DC coefficients only.
-    const auto contributes = [&](const Scan& scan) { return decoder.scale < 3 || scan.spectralStart == 0; };
+    const bool hasData = row < decoder.rowsWithData;
+    const auto contributes = [&](const Scan& scan) {
+        return hasData && (decoder.scale < 3 || scan.spectralStart == 0);
+    };
     int32_t from = row;
     for (const Scan* scan = decoder.photo.scans; scan; scan = scan->next)
         if (contributes(*scan)) from = std::min(from, std::max(scan->row, scan->knownRows - 1));

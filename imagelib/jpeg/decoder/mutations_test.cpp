@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <memory>
 
 #include "platform/bytes.h"
@@ -68,6 +69,14 @@ std::vector<uint8_t> enlarged(std::vector<uint8_t> file) {
     return file;
 }
 
+// Its data goes on with 1-bits, which are no code: blocks that take nothing from it never end.
+std::vector<uint8_t> endless(std::vector<uint8_t> file) {
+    const uint8_t scan[] = {0xFF, 0xDA};
+    file.erase(std::search(file.begin(), file.end(), scan, scan + 2) + 40, file.end());
+    for (int i = 0; i < 2000; ++i) file.push_back(i % 2 ? 0 : 0xFF);
+    return file;
+}
+
 // Behind all others.
 void readLastMcu(JpegPhoto& photo) {
     const auto mcus = photo.get<JpgSize>(kJpgDecMcuCount);
@@ -113,7 +122,9 @@ TEST(JpegMutations, HeadersThatClaimTooMuchCostLittleTime) {
     for (const std::string name : {"420", "gray", "444", "restarts", "restarts_every_mcu", "420_progressive",
                                    "progressive_restarts", "scan_per_component_restarts"})
         samples.push_back(enlarged(readFixture(name + ".jpg")));
-    forEachMutation(samples, 16, [&](std::vector<uint8_t>& bytes) {
+    for (const std::string name : {"444", "gray", "420_progressive", "restarts"})
+        samples.push_back(endless(enlarged(readFixture(name + ".jpg"))));
+    forEachMutation(samples, 24, [&](std::vector<uint8_t>& bytes) {
         JpegPhoto photo(bytes, 1), small(bytes);
         if (photo.result != kJpgOk) return;
         readLastMcu(photo);

@@ -103,7 +103,8 @@ template <class Use>
 void readWithinRow(JpgDecoder& decoder, Use& use, int32_t count) {
     Scan& scan = *decoder.photo.scans;
     McuIndex& index = decoder.finerIndex.exists() ? decoder.finerIndex : decoder.index;
-    for (; count > 0 && !scan.exhausted(); --count, ++decoder.column) {
+    const bool hasData = decoder.row < decoder.rowsWithData;
+    for (; count > 0 && hasData && !scan.exhausted(); --count, ++decoder.column) {
         index.record(scan, decoder.column, decoder.row);
         scan.countRestart();
         use.read(decoder.column, decoder.row);

@@ -21,6 +21,7 @@ struct JpgDecoder {
     int32_t column = 0, row = 0;
     int32_t linesDelivered = 0;
     bool ended = false;
+    int32_t rowsWithData = INT32_MAX;  // below them nothing can come: the stream is too short
 
     uint8_t* planes[jpeg::kMaxComponents] = {};
     ptrdiff_t pitches[jpeg::kMaxComponents] = {};
