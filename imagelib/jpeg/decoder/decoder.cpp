@@ -46,12 +46,6 @@ void setRowsWithData(JpgDecoder& decoder) {
     decoder.rowsWithData = static_cast<int32_t>(std::min<uint64_t>(rows, INT32_MAX));
 }
 
-uint32_t finestInterval(const JpgDecoder& decoder) {
-    const Frame& frame = decoder.frame();
-    const uint64_t claimed = static_cast<uint64_t>(frame.mcusPerRow) * static_cast<uint64_t>(frame.mcuRows);
-    return static_cast<uint32_t>(claimed / mcusWithData(decoder));
-}
-
 // The scan goes on with the window that the headers were read through.
 void enterScan(JpgDecoder& decoder, Bytes&& bytes) {
     Scan& scan = *decoder.photo.scans;
@@ -77,8 +71,11 @@ JpgResult open(JpgDecoder& decoder) {
     mendKnownPhoto(decoder);
     enterScan(decoder, std::move(bytes));
     if (!decoder.param.indexInterval) return kJpgOk;
-    const uint32_t interval = std::max(decoder.param.indexInterval, finestInterval(decoder));
-    return decoder.index.create(decoder.memory, *decoder.photo.scans, interval) ? kJpgOk : kJpgNoMemory;
+    const McuGrid grid = decoder.grid();
+    const uint64_t claimed = static_cast<uint64_t>(grid.mcusPerRow) * static_cast<uint64_t>(grid.mcuRows);
+    const auto finest = static_cast<uint32_t>(claimed / mcusWithData(decoder));
+    const uint32_t interval = std::max(decoder.param.indexInterval, finest);
+    return decoder.index.create(decoder.memory, grid, interval) ? kJpgOk : kJpgNoMemory;
 }
 
 bool setPlanes(JpgDecoder& decoder, uint8_t* const planes[3], const int32_t pitches[3], int count) {
@@ -96,20 +93,21 @@ int planeCount(const JpgDecoder& decoder) { return decoder.frame().componentCoun
 
 JpgResult setIndexMemory(JpgDecoder& decoder, uint32_t bytes) {
     if (!decoder.photo.hasOneScan()) return kJpgOk;
-    const Scan& scan = *decoder.photo.scans;
-    const uint32_t interval = indexInterval(scan, bytes);
+    const McuGrid grid = decoder.grid();
+    const uint32_t interval = finestInterval(grid, bytes);
     if (!decoder.index.complete())
         return decoder.index.exists() && decoder.index.interval() == interval ? kJpgOk
-               : decoder.index.create(decoder.memory, scan, interval)         ? kJpgOk
+               : decoder.index.create(decoder.memory, grid, interval)         ? kJpgOk
                                                                               : kJpgNoMemory;
     if (decoder.index.interval() <= interval) return kJpgOk;
-    return decoder.finerIndex.create(decoder.memory, scan, interval) ? kJpgOk : kJpgNoMemory;
+    return decoder.finerIndex.create(decoder.memory, grid, interval) ? kJpgOk : kJpgNoMemory;
 }
 
 JpgResult loadIndex(JpgDecoder& decoder, const JpgIndexInfo& blob) {
     if (!blob.data) return kJpgBadArgument;
     if (!decoder.photo.hasOneScan()) return kJpgUnsupported;
-    return decoder.index.load(decoder.memory, *decoder.photo.scans, blob, streamSize(decoder.stream));
+    return decoder.index.load(decoder.memory, decoder.grid(), blob, decoder.photo.scans->dataStart,
+                              uint64_t{streamSize(decoder.stream)} * 8);
 }
 
 template <class Value>

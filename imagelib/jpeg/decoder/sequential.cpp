@@ -97,6 +97,22 @@ struct Nothing {
     Scan& scan;
 };
 
+// Where the next MCU begins, when the index still lacks it.
+void note(McuIndex& index, Scan& scan, int32_t column, int32_t row) {
+    if (!index.wants(column, row)) return;
+    int16_t predictors[kMaxComponents] = {};
+    for (int i = 0; i < scan.componentCount; ++i) predictors[i] = scan.components[i].coding.predictor;
+    index.record(column, row, scan.data.position(), predictors);
+}
+
+// The same for a run of MCUs that hold nothing.
+void noteEmpty(McuIndex& index, Scan& scan, int32_t column, int32_t row, int32_t count) {
+    if (!index.exists() || index.complete()) return;
+    const auto interval = static_cast<int32_t>(index.interval());
+    for (int32_t x = ceilDivide(column, interval) * interval; x < column + count; x += interval)
+        note(index, scan, x, row);
+}
+
 // So many MCUs, all of the current row. Those behind the end of the data cost next to nothing: a damaged header can
 // claim millions of them.
 template <class Use>
@@ -105,12 +121,12 @@ void readWithinRow(JpgDecoder& decoder, Use& use, int32_t count) {
     McuIndex& index = decoder.finerIndex.exists() ? decoder.finerIndex : decoder.index;
     const bool hasData = decoder.row < decoder.rowsWithData;
     for (; count > 0 && hasData && !scan.exhausted(); --count, ++decoder.column) {
-        index.record(scan, decoder.column, decoder.row);
+        note(index, scan, decoder.column, decoder.row);
         scan.countRestart();
         use.read(decoder.column, decoder.row);
     }
     if (count > 0) {
-        index.recordRun(scan, decoder.column, decoder.row, count);
+        noteEmpty(index, scan, decoder.column, decoder.row, count);
         use.leaveEmpty(decoder.column, decoder.row, count);
         decoder.column += count;
     }
@@ -157,17 +173,31 @@ void goToStart(JpgDecoder& decoder) {
     decoder.column = decoder.row = 0;
 }
 
+ScanPlace placeOf(const Scan& scan, const McuIndex::Entry& entry, int32_t row) {
+    ScanPlace place = {};
+    place.position = entry.position;
+    std::copy_n(entry.predictors, kMaxComponents, place.predictors);
+    // The marker of an interval is met by the first MCU of the next one.
+    const uint32_t interval = scan.restartInterval;
+    const int64_t before = static_cast<int64_t>(row) * scan.mcusPerRow + entry.column;
+    place.restartsToGo = interval;
+    if (interval && before) {
+        place.expectedRestart = static_cast<uint8_t>((before - 1) / interval % 8);
+        place.restartsToGo = static_cast<uint32_t>((interval - before % interval) % interval);
+    }
+    return place;
+}
+
 // From the nearest place that is known, forwards.
 void goTo(JpgDecoder& decoder, int32_t column, int32_t row) {
     if (column == decoder.column && row == decoder.row) return;
     Scan& scan = *decoder.photo.scans;
-    ScanPlace place;
-    int32_t groupColumn = column;
-    if (decoder.finerIndex.find(scan, groupColumn, row, place) || decoder.index.find(scan, groupColumn, row, place)) {
-        const bool alreadyBehind = row == decoder.row && decoder.column >= groupColumn && decoder.column <= column;
+    McuIndex::Entry entry;
+    if (decoder.finerIndex.find(column, row, entry) || decoder.index.find(column, row, entry)) {
+        const bool alreadyBehind = row == decoder.row && decoder.column >= entry.column && decoder.column <= column;
         if (!alreadyBehind) {
-            scan.goTo(place);
-            decoder.column = groupColumn;
+            scan.goTo(placeOf(scan, entry, row));
+            decoder.column = entry.column;
             decoder.row = row;
         }
     } else if (row < decoder.row || (row == decoder.row && column < decoder.column)) {

@@ -2,8 +2,8 @@
 
 #include "imagelib/jpeg/dct/inverse.h"
 #include "imagelib/jpeg/decoder/geometry.h"
-#include "imagelib/jpeg/decoder/index.h"
 #include "imagelib/jpeg/decoder/photo.h"
+#include "imagelib/jpeg/index.h"
 
 struct JpgDecoder {
     explicit JpgDecoder(const jpeg::Memory& owner) : memory(owner), photo(memory) {}
@@ -34,6 +34,8 @@ struct JpgDecoder {
     bool rowIsEmpty = true;
 
     const jpeg::Frame& frame() const { return photo.frame; }
+    // Of the only scan.
+    jpeg::McuGrid grid() const { return {photo.scans->mcusPerRow, photo.scans->mcuRows, photo.scans->componentCount}; }
 };
 
 namespace jpeg {

@@ -87,9 +87,7 @@ JpgResult setIndexInterval(JpgEncState& state, uint32_t interval) {
     if (!interval) return kJpgOk;
     if (state.growing) return kJpgUnsupported;
     if (state.headerWritten) return kJpgBadArgument;
-    return state.index.create(state.memory, state.mcusPerRow, state.mcuRows, state.layout.componentCount, interval)
-               ? kJpgOk
-               : kJpgNoMemory;
+    return state.index.create(state.memory, state.grid(), interval) ? kJpgOk : kJpgNoMemory;
 }
 
 JpgResult setPreview(JpgEncState& state, uint32_t divisor) {
@@ -314,6 +312,8 @@ JpgResult zjlJpgEncoderDefaultScanlines(JpgEncoderHandle encoder, uint8_t* const
     std::fill_n(encoder->predictors, kMaxComponents, int16_t{0});
     std::fill_n(encoder->preview.rows, kMaxComponents, 0);
     if (encoder->strip.on) encoder->strip.blocksToCome = encoder->layout.mcuBlocks;
+    if (encoder->index.exists() && !encoder->index.create(encoder->memory, encoder->grid(), encoder->index.interval()))
+        return kJpgNoMemory;
     const JpgResult result = zjlJpgEncoderScanlines(encoder, planes, pitches, firstLine, lineCount);
     return result == kJpgOk ? finishFile(*encoder) : result;
 }
@@ -411,8 +411,7 @@ JpgResult zjlJpgEncoderSetProp(JpgEncoderHandle encoder, JpgEncProperty id, cons
         case kJpgEncIndexMemory:
             return take<uint32_t>(value, size, [&](uint32_t bytes) {
                 if (state.growing) return kJpgUnsupported;
-                const uint32_t interval =
-                    finestInterval(state.mcusPerRow, state.mcuRows, state.layout.componentCount, bytes);
+                const uint32_t interval = finestInterval(state.grid(), bytes);
                 return state.index.exists() && state.index.interval() == interval ? kJpgOk
                                                                                   : setIndexInterval(state, interval);
             });

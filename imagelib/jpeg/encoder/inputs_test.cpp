@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "imagelib/jpeg/decoder/frame.h"
 #include "testing/fixture.h"
@@ -289,6 +290,26 @@ TEST(JpegInputs, PreviewsOfPackedLinesArePacked) {
             ASSERT_NEAR(preview.at(0, 2 * x, y), expected.at(0, x, y), 1) << x << ", " << y;
             ASSERT_NEAR(preview.at(0, 2 * x + 1, y), expected.at(1 + x % 2, x / 2, y / 2), 1) << x << ", " << y;
         }
+}
+
+TEST(JpegInputs, EveryPictureOfOneEncoderHasItsOwnIndex) {
+    JpegFile file(kWidth, kHeight, kJpgEncPlanar420);
+    ASSERT_EQ(file.set(kJpgEncIndexInterval, 4u), kJpgOk);
+    for (const char* name : {"420", "noise"}) {
+        const JpegPlanes planes = planesOf(name);
+        const TestStream stream;
+        const int32_t firstLine = 0, lines = kHeight;
+        ASSERT_EQ(zjlJpgEncoderDefaultScanlines(file.encoder, planes.pointers, planes.pitches, &firstLine, &lines,
+                                                stream.handle),
+                  kJpgOk);
+        const auto index = file.get<JpgIndexInfo>(kJpgEncIndex);
+        const std::string content = stream.content();
+        JpegPhoto photo({content.begin(), content.end()}, 4);
+        photo.get<uint32_t>(kJpgDecBuildIndex);
+        const auto built = photo.get<JpgIndexInfo>(kJpgDecIndex);
+        ASSERT_EQ(index.size, built.size);
+        EXPECT_EQ(std::memcmp(index.data, built.data, index.size), 0) << name;
+    }
 }
 
 TEST(JpegInputs, ReadersStartAnywhereWithTheIndexOfTheWriter) {

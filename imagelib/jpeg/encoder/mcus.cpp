@@ -20,7 +20,7 @@ JpgResult forEachMcu(JpgEncState& state, int64_t count, const JpgProgress& progr
     const int32_t top = state.row;
     int32_t left = state.column;
     for (; count > 0; --count) {
-        if (state.index.wants(state.column))
+        if (state.index.wants(state.column, state.row))
             state.index.record(state.column, state.row, state.writer.position(), state.predictors);
         if (state.restartInterval) {
             if (state.restartsToGo == 0) {

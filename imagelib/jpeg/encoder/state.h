@@ -3,9 +3,9 @@
 #include "imagelib/jpeg/dct/forward.h"
 #include "imagelib/jpeg/dct/inverse.h"
 #include "imagelib/jpeg/encoder/blockcoder.h"
-#include "imagelib/jpeg/encoder/index.h"
 #include "imagelib/jpeg/encoder/layout.h"
 #include "imagelib/jpeg/encoder/strips.h"
+#include "imagelib/jpeg/index.h"
 
 namespace jpeg {
 
@@ -56,10 +56,11 @@ struct JpgEncState {
     uint32_t restartsToGo = 0;
     int nextRestart = 0;
 
-    jpeg::WrittenIndex index;
+    jpeg::McuIndex index;
     jpeg::Preview preview;
     jpeg::StripState strip;
 
+    jpeg::McuGrid grid() const { return {mcusPerRow, mcuRows, layout.componentCount}; }
     jpeg::BlockCodes codesOf(int component) const {
         const jpeg::EncComponent& c = layout.components[component];
         return {&dcCodes[c.dcTable], &acCodes[c.acTable]};
