@@ -1,11 +1,8 @@
 #include <algorithm>
-#include <cstring>
 
-#include "imagelib/codec/block.h"
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/filetype.h"
-#include "imagelib/codec/kit.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/codec/instance.h"
 #include "imagelib/codec/props.h"
 #include "imagelib/jpeg/component/edges.h"
 #include "imagelib/jpeg/decoder/frame.h"
@@ -25,13 +22,11 @@ constexpr uint32_t kLargestOwnIndex = 1 << 20;
 
 constexpr uint32_t kLargestReadBuffer = 131072;
 
-struct JpegDecoderComponent : MComponent {
+struct JpegDecoderComponent : ComponentInstance {
     ~JpegDecoderComponent() {
         if (core) zjlJpgDecoderDestroy(core);
     }
 
-    ZMCMHandle manager = nullptr;
-    MMemContext context = nullptr;
     JpgDecoderHandle core = nullptr;
     MProgress progress = {};
 
@@ -192,7 +187,7 @@ uint32_t init(MComponentHandle component, void* source) {
 
 uint32_t destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
-    destroyIn(self(component)->context, self(component));
+    destroyInstance(self(component));
     return kOk;
 }
 
@@ -204,25 +199,7 @@ uint32_t getTypeId(MComponentHandle, uint32_t* id) {
 
 uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
                         uint32_t textBytes) {
-    if (major) *major = 2;
-    if (minor) *minor = 0;
-    if (build) *build = 2;
-    if (text) ZDK_FormatVersionInfo(2, 0, 2, "01252007", text, textBytes);
-    return kOk;
-}
-
-template <class Value>
-Result answer(void* to, int32_t size, const Value& value) {
-    if (size != static_cast<int32_t>(sizeof value)) return kBadArgument;
-    std::memcpy(to, &value, sizeof value);
-    return kOk;
-}
-
-template <class Value>
-bool take(const void* from, int32_t size, Value& value) {
-    if (!from || size != static_cast<int32_t>(sizeof value)) return false;
-    std::memcpy(&value, from, sizeof value);
-    return true;
+    return putVersion({2, 0, 2}, "01252007", major, minor, build, text, textBytes);
 }
 
 // The decoder's own index is nobody's business.
@@ -231,10 +208,10 @@ Result answerIndex(const JpegDecoderComponent& decoder, uint32_t id, void* value
     const JpgResult result =
         decoder.callerHasIndex ? zjlJpgDecoderGetProp(decoder.core, kJpgDecIndex, &index, sizeof index) : kJpgNotReady;
     if (result != kJpgOk) return result;
-    if (id == kPropMcuIndexSize) return answer(value, size, index.size);
+    if (id == kPropMcuIndexSize) return giveValue(index.size, value, size);
     // Some ask with four bytes, only to see whether there is one.
-    return size == static_cast<int32_t>(sizeof index.data) ? answer(value, size, index.data)
-                                                           : answer(value, size, uint32_t{1});
+    return size == static_cast<int32_t>(sizeof index.data) ? giveValue(index.data, value, size)
+                                                           : giveValue(uint32_t{1}, value, size);
 }
 
 Result answerLayout(const JpegDecoderComponent& decoder, uint32_t id, void* value, int32_t size) {
@@ -244,42 +221,42 @@ Result answerLayout(const JpegDecoderComponent& decoder, uint32_t id, void* valu
         if (layout.size[i] > INT32_MAX) return kNoMemory;
         values.plane[i] = static_cast<int32_t>(id == kPropPlaneSizes ? layout.size[i] : layout.pitch[i]);
     }
-    return answer(value, size, values);
+    return giveValue(values, value, size);
 }
 
 uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     JpegDecoderComponent& decoder = *self(component);
-    if (id == kPropLevel) return answer(value, size, kLevelRegions);
+    if (id == kPropLevel) return giveValue(kLevelRegions, value, size);
     if (!decoder.core) return kNotReady;
     switch (id) {
         case kPropImageSize:
-            return answer(value, size, decoder.size);
+            return giveValue(decoder.size, value, size);
         case kPropProgress:
-            return answer(value, size, decoder.progress);
+            return giveValue(decoder.progress, value, size);
         case kPropBitsPerPixel:
-            return answer(value, size, decoder.bitsPerPixel);
+            return giveValue(decoder.bitsPerPixel, value, size);
         case kPropRegion:
-            return answer(value, size, decoder.output);
+            return giveValue(decoder.output, value, size);
         case kPropOutputSize:
-            return answer(value, size, decoder.outputSize);
+            return giveValue(decoder.outputSize, value, size);
         case kPropSourceColor:
-            return answer(value, size, decoder.rgb ? kOldBgr24 : decoder.colorId);
+            return giveValue(decoder.rgb ? kOldBgr24 : decoder.colorId, value, size);
         case 0x1501:
             return kUnsupported;
         case 0x1503:
-            return answer(value, size, uint32_t{1});
+            return giveValue(uint32_t{1}, value, size);
         case kPropPlaneSizes:
         case kPropPlanePitches:
             return answerLayout(decoder, id, value, size);
         case kPropProgressive:
-            return answer(value, size, uint32_t{coreValue<uint32_t>(decoder.core, kJpgDecScanType) == 1});
+            return giveValue(uint32_t{coreValue<uint32_t>(decoder.core, kJpgDecScanType) == 1}, value, size);
         case kPropRgbJpeg:
-            return answer(value, size, uint32_t{decoder.rgb});
+            return giveValue(uint32_t{decoder.rgb}, value, size);
         case 0x1508:
-            return answer(value, size, uint32_t{1});
+            return giveValue(uint32_t{1}, value, size);
         case kPropSmallMcu:
-            return answer(value, size, uint32_t{coreValue<uint32_t>(decoder.core, kJpgDecMcuBlocks) <= 7});
+            return giveValue(uint32_t{coreValue<uint32_t>(decoder.core, kJpgDecMcuBlocks) <= 7}, value, size);
         case kPropMcuIndex:
         case kPropMcuIndexSize:
             return answerIndex(decoder, id, value, size);
@@ -289,7 +266,7 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
             return MdUtilsDecodeConvertResult(
                 zjlJpgDecoderGetProp(decoder.core, kJpgDecBuildIndex, value, static_cast<uint32_t>(size)));
         case kPropMcuSize:
-            return answer(value, size, decoder.mcu);
+            return giveValue(decoder.mcu, value, size);
         default:
             return kBadArgument;
     }
@@ -312,21 +289,21 @@ uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t s
         case kPropProgress:
             if (!value)
                 decoder.progress = {};
-            else if (!take(value, size, decoder.progress))
+            else if (!takeValue(decoder.progress, value, size))
                 return kBadArgument;
             return setOnCore(kJpgDecProgress, JpgProgress{decoder.progress.function, decoder.progress.user});
         case kPropRegion:
-            if (take(value, size, decoder.requested)) updateRegion(decoder);
+            if (takeValue(decoder.requested, value, size)) updateRegion(decoder);
             return kOk;
         case kPropOutputSize: {
             __tag_size wanted;
-            return take(value, size, wanted) ? setOutputSize(decoder, wanted) : kBadArgument;
+            return takeValue(wanted, value, size) ? setOutputSize(decoder, wanted) : kBadArgument;
         }
         case 0x1508:
             return kOk;
         case kPropStream: {
             MStreamHandle stream;
-            return take(value, size, stream) && stream ? setOnCore(kJpgDecStream, stream) : kBadArgument;
+            return takeValue(stream, value, size) && stream ? setOnCore(kJpgDecStream, stream) : kBadArgument;
         }
         case kPropMcuIndex: {
             const Result result = setOnCore(kJpgDecIndex, JpgIndexInfo{static_cast<uint32_t>(size), value});
@@ -335,7 +312,7 @@ uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t s
         }
         case kPropMcuIndexMemory: {
             uint32_t bytes;
-            if (!take(value, size, bytes)) return kBadArgument;
+            if (!takeValue(bytes, value, size)) return kBadArgument;
             if (!decoder.callerHasIndex) jpeg::dropIndex(*decoder.core);
             decoder.callerHasIndex = true;
             return setOnCore(kJpgDecIndexMemory, bytes);
@@ -419,13 +396,5 @@ constexpr MDecoderTable kTable = {init,    destroy,      getTypeId, getVersionIn
 }  // namespace
 
 uint32_t MDecoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
-    if (!manager || !component) return kBadArgument;
-    const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
-    auto* decoder = makeIn<JpegDecoderComponent>(context);
-    if (!decoder) return kNoMemory;
-    decoder->table = &kTable;
-    decoder->manager = manager;
-    decoder->context = context;
-    *component = decoder;
-    return kOk;
+    return createInstance<JpegDecoderComponent>(manager, component, &kTable);
 }

@@ -1,11 +1,9 @@
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/codec/instance.h"
 #include "imagelib/jpeg/jpeg.h"
 
 namespace {
 
-struct InnerDecoder : MComponent {
-    MMemContext context = nullptr;
+struct InnerDecoder : ComponentInstance {
     JpgDecoderHandle core = nullptr;
 };
 
@@ -24,7 +22,7 @@ constexpr JpgDecoderInnerTable kTable = {
             if (!component) return kJpgBadArgument;
             auto* decoder = static_cast<InnerDecoder*>(component);
             const JpgResult result = zjlJpgDecoderDestroy(decoder->core);
-            destroyIn(decoder->context, decoder);
+            destroyInstance(decoder);
             return result;
         },
     .reserved = nullptr,
@@ -50,12 +48,5 @@ constexpr JpgDecoderInnerTable kTable = {
 }  // namespace
 
 uint32_t MDecoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
-    if (!manager || !component) return kBadArgument;
-    const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
-    auto* decoder = makeIn<InnerDecoder>(context);
-    if (!decoder) return kNoMemory;
-    decoder->table = &kTable;
-    decoder->context = context;
-    *component = decoder;
-    return kOk;
+    return createInstance<InnerDecoder>(manager, component, &kTable);
 }

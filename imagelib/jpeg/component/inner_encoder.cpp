@@ -1,11 +1,9 @@
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/codec/instance.h"
 #include "imagelib/jpeg/jpeg.h"
 
 namespace {
 
-struct InnerEncoder : MComponent {
-    MMemContext context = nullptr;
+struct InnerEncoder : ComponentInstance {
     JpgEncoderHandle core = nullptr;
 };
 
@@ -31,7 +29,7 @@ constexpr JpgEncoderInnerTable kTable = {
             if (!component) return kJpgBadArgument;
             auto* encoder = static_cast<InnerEncoder*>(component);
             const JpgResult result = zjlJpgEncoderDestroy(encoder->core);
-            destroyIn(encoder->context, encoder);
+            destroyInstance(encoder);
             return result;
         },
     .reserved = nullptr,
@@ -64,12 +62,5 @@ constexpr JpgEncoderInnerTable kTable = {
 }  // namespace
 
 uint32_t MEncoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
-    if (!manager || !component) return kBadArgument;
-    const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
-    auto* encoder = makeIn<InnerEncoder>(context);
-    if (!encoder) return kNoMemory;
-    encoder->table = &kTable;
-    encoder->context = context;
-    *component = encoder;
-    return kOk;
+    return createInstance<InnerEncoder>(manager, component, &kTable);
 }
