@@ -44,7 +44,9 @@ bool canExchange(const __tag_rect& rect, uint32_t colorId) {
     return PixelFormat::of(colorId, &format) == kOk && format.canBeginAt(rect);
 }
 
-uint32_t backupColor(uint32_t colorId) { return colorFamily(colorId) == kFamilyYuv ? kColorBgr24 : colorId; }
+uint32_t backupColor(uint32_t colorId) {
+    return colorFamily(colorId) == kFamilyYuv ? kColorBgr24 : withoutAlpha(colorId);
+}
 
 class BusyMark {
 public:

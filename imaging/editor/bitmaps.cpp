@@ -43,6 +43,11 @@ void exchangeRedAndBlue(uint8_t* __restrict to, const uint8_t* __restrict from, 
     }
 }
 
+// Copies move a fourth byte whether it means anything or not.
+uint32_t copiedAs(uint32_t colorId) {
+    return colorId == kColorRgbx32 ? kColorRgba32 : colorId == kColorBgrx32 ? kColorBgra32 : colorId;
+}
+
 // Answers whether it knows the pair.
 bool copyRgb(const uint8_t* source, int32_t sourcePitch, uint32_t sourceColor, uint8_t* destination,
              int32_t destinationPitch, uint32_t destinationColor, int32_t width, int32_t height) {
@@ -136,7 +141,8 @@ uint32_t MUtilsBitmap2Bitmap(ZMCMHandle manager, const MBITMAP* source, MBITMAP*
     MUtilsGetOrgPtr(to, *destination, toFormat, toOrigin);
     MUtilsGetOrgPtr(from, *source, fromFormat, fromOrigin);
 
-    if (source->colorId == destination->colorId) {
+    const uint32_t fromColor = copiedAs(source->colorId), toColor = copiedAs(destination->colorId);
+    if (fromColor == toColor) {
         if (toFormat.planes == 1) {
             MUtilsBitmapCopy2Bitmap_OnePlane(fromOrigin[0], toOrigin[0], source->pitch[0], destination->pitch[0], area,
                                              toFormat.bits);
@@ -154,9 +160,9 @@ uint32_t MUtilsBitmap2Bitmap(ZMCMHandle manager, const MBITMAP* source, MBITMAP*
     const auto pixel = [&](uint8_t* origin, int32_t pitch, const PixelFormat& format) {
         return moved(origin, int64_t{area.top} * pitch + int64_t{area.left} * format.bytes());
     };
-    if (copyRgb(pixel(fromOrigin[0], source->pitch[0], fromFormat), source->pitch[0], source->colorId,
-                pixel(toOrigin[0], destination->pitch[0], toFormat), destination->pitch[0], destination->colorId,
-                widthOf(area), heightOf(area)))
+    if (copyRgb(pixel(fromOrigin[0], source->pitch[0], fromFormat), source->pitch[0], fromColor,
+                pixel(toOrigin[0], destination->pitch[0], toFormat), destination->pitch[0], toColor, widthOf(area),
+                heightOf(area)))
         return kOk;
 
     PooledConverter converter;

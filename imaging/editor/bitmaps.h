@@ -71,6 +71,9 @@ bool MIsSupportedRGB(int32_t flagA, int32_t flagB, uint32_t colorId);
 int32_t MGetRgbQuality(uint32_t colorId);  // bits of colour
 // 2 where chroma has full resolution.
 void MGetYuvSubQuality(uint32_t colorId, int32_t* across, int32_t* down);
+// The same bytes without transparency. Samplers never mix pixels of two transparent bitmaps, so copies of photos, which
+// have none, must not pass for such.
+uint32_t withoutAlpha(uint32_t colorId);
 // The YUV id to work in between two ids.
 uint32_t MGetYuvFormat(uint32_t a, uint32_t b);
 void MGetSamplingFactorsShift(uint32_t oldColorId, int32_t across[3], int32_t down[3]);

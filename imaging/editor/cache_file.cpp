@@ -42,7 +42,7 @@ void buildLevels(MCacheFile& cache) {
         const bool isLast = level == cache.smallest;
         cache.levels.push_back(
             std::make_shared<CacheLevel>(cache.vmm, isLast ? CacheLevel::Kind::kBitmap : CacheLevel::Kind::kJpeg, level,
-                                         isLast ? cache.screenColor : cache.source->colorId));
+                                         isLast ? withoutAlpha(cache.screenColor) : cache.source->colorId));
         if (isLast) return;
     }
 }

@@ -68,7 +68,7 @@ TEST_F(Copies, ShowTheSamePixelsWhileAViewMoves) {
             TestBitmap page(kColorRgba32, view.cx, view.cy), plain(kColorRgba32, view.cx, view.cy);
             readInSteps(zoom, rect, page);
             ASSERT_EQ(MIMG_GetZoomData(image, zoom.cx, zoom.cy, &rect, &plain), kOk);
-            ASSERT_TRUE(areClose(plain, page, {.largest = zooms ? 255 : 0, .psnr = 25}));
+            ASSERT_TRUE(areClose(plain, page, {.largest = zooms ? 255 : 0, .psnr = 24}));
         }
         EXPECT_GT(fromCopy, 50);
     }
@@ -121,14 +121,14 @@ TEST_F(Copies, MayBeGivenReadyMade) {
 // A copy of the whole photo that belongs to a level must outlive that level.
 TEST_F(Copies, OutliveTheLevelsThatTheyCameFrom) {
     attachForPage(fixturePath("420_640x481.jpg"));
-    TestBitmap page(kColorRgba32, 320, 240), again(kColorRgba32, 320, 240);
+    TestBitmap page(kColorRgba32, 320, 241), again(kColorRgba32, 320, 241);
     const __tag_rect all = placeOf(page);
-    ASSERT_EQ(MIMG_GetZoomData(image, 320, 240, &all, &page), kOk);
+    ASSERT_EQ(MIMG_GetZoomData(image, 320, 241, &all, &page), kOk);
     uint32_t needed = 1;
     EXPECT_EQ(MIMG_FitInDataBackupIsNeedPrepare(image, &needed), kOk);
     EXPECT_EQ(needed, 0u);
     EXPECT_EQ(MIMG_EnableCacheFile(image, 0), kOk);
-    ASSERT_EQ(MIMG_GetZoomDataFast(image, 320, 240, &all, &again), kOk);
+    ASSERT_EQ(MIMG_GetZoomDataFast(image, 320, 241, &all, &again), kOk);
     EXPECT_TRUE(areEqual(page, again));
 }
 

@@ -73,6 +73,19 @@ TEST_F(Photos, OfEveryKindCanBeRead) {
     }
 }
 
+// Small photos on a page are read from a copy of screen size, and dropping its pixels would show.
+TEST_F(Photos, StaySmoothBelowTheScreenSize) {
+    const Picture photo = readFixturePictures("420_640x481.ppm").at(0);
+    attachForPage(fixturePath("420_640x481.jpg"));
+    TestBitmap page(kColorRgba32, 160, 120);
+    const __tag_rect all = placeOf(page);
+    for (const uint32_t useCopies : {0, 1}) {
+        ASSERT_EQ(MIMG_GetZoomDataEx(image, 160, 120, &all, &page, useCopies, useCopies), kOk);
+        EXPECT_TRUE(areClose({shrunk(photo, 160, 120)}, coloursOf(page), {.psnr = 32})) << useCopies;
+        EXPECT_EQ(page.at(100, 100)[3], 255);
+    }
+}
+
 #if ZEL_ORACLES
 
 namespace {

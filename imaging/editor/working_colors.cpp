@@ -69,6 +69,10 @@ int32_t MGetRgbQuality(uint32_t colorId) {
     }
 }
 
+uint32_t withoutAlpha(uint32_t colorId) {
+    return colorId == kColorRgba32 ? kColorRgbx32 : colorId == kColorBgra32 ? kColorBgrx32 : colorId;
+}
+
 void MGetYuvSubQuality(uint32_t colorId, int32_t* across, int32_t* down) {
     const bool isYuv = colorFamily(colorId) == kFamilyYuv;
     const uint32_t chroma = colorId & 0xfff;
