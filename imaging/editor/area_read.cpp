@@ -245,12 +245,9 @@ uint32_t copyFromBand(MBImgDO& image, const Request& request, MBITMAP& output) {
 void fillBackup(MBImgDO& image, const Request& request, const MBITMAP& pixels) {
     if (!image.hasBackup() || !image.backups.update || !canExchange(request.rect, pixels.colorId)) return;
     const MBIMG_DBREQ record = unturned(image, request);
-    for (DataBackup* backup : {image.backups.main.get(), image.backups.fitIn.get()}) {
-        if (!backup || isReady(*backup) || backup->zoom != record.zoom || !contains(backup->rect, record.rect))
-            continue;
-        DB_Write(*backup, record, pixels);
-        return;
-    }
+    for (DataBackup* backup : {image.backups.main.get(), image.backups.fitIn.get()})
+        if (backup && !isReady(*backup) && backup->zoom == record.zoom && contains(backup->rect, record.rect))
+            DB_Write(*backup, record, pixels);
 }
 
 enum class Wanted { kPixels, kMarks };

@@ -118,6 +118,31 @@ TEST_F(Copies, MayBeGivenReadyMade) {
     }
 }
 
+// Whatever was read before, and whether or not that came to its end.
+TEST_F(Copies, OfTheWholePhotoAreThereAfterOnePreparation) {
+    const struct {
+        const char* why;
+        __tag_size zoom;
+        __tag_rect rect;
+        int steps;
+    } cases[] = {
+        {"a part of the same zoom, given up", {320, 241}, {0, 0, 320, 200}, 1},
+        {"a part that could serve some of it", {338, 254}, {0, 0, 338, 230}, 100},
+    };
+    for (const auto& c : cases) {
+        attachForPage(fixturePath("420_640x481.jpg"));
+        TestBitmap page(kColorRgba32, c.rect.right, c.rect.bottom);
+        const int32_t makesLevels = 0;
+        MIMG_SetUserData(image, 5, &makesLevels, 4);
+        ASSERT_EQ(MIMG_GetZoomDataStart(image, c.zoom.cx, c.zoom.cy, &c.rect, &page, 1, 1, nullptr), kOk);
+        for (int i = 0; i < c.steps; ++i) MIMG_GetZoomDataDoStep(image);
+        prepareFastReads();
+        uint32_t needed = 1;
+        EXPECT_EQ(MIMG_FitInDataBackupIsNeedPrepare(image, &needed), kOk);
+        EXPECT_EQ(needed, 0u) << c.why;
+    }
+}
+
 // A copy of the whole photo that belongs to a level must outlive that level.
 TEST_F(Copies, OutliveTheLevelsThatTheyCameFrom) {
     attachForPage(fixturePath("420_640x481.jpg"));

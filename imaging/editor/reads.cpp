@@ -227,6 +227,8 @@ uint32_t MIMG_FitInDataBackupPrepare(MIMG_HANDLE image, int32_t width, int32_t h
     return withPhoto(image, [&](MBImgDO& photo) {
         const __tag_rect all = {0, 0, width, height};
         const Blocks blocks = Blocks::of(all, isOnItsSide(photo));
+        // What another copy could serve would not reach this one.
+        const BackupUse backups(&photo, false, photo.backups.update);
         // The pixels themselves are thrown away: what counts is the copy that the reads leave behind.
         SharedBitmap band;
         const __tag_rect largest = blocks.at(0);
