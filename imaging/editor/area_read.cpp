@@ -326,7 +326,8 @@ uint32_t BaseImg_GetZoomData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeig
     const BusyMark busy(image);
     if (!image.opacity.opaque) return kOk;
     const Request request = {{zoomWidth, zoomHeight}, rect};
-    if (!image.hasBackup() || !image.backups.use || !canExchange(rect, output.colorId))
+    // Copies end where the photo does, while the reader knows what was cropped away.
+    if (!image.hasBackup() || !image.backups.use || !request.isInside() || !canExchange(rect, output.colorId))
         return readArea(image, request, output);
 
     const MBIMG_DBREQ record = unturned(image, request);

@@ -86,6 +86,18 @@ TEST_F(Photos, StaySmoothBelowTheScreenSize) {
     }
 }
 
+// From the decoder as well as from a copy, where nobody else would check.
+TEST_F(Photos, DontFitIntoSmallerBitmaps) {
+    attachForPage(fixturePath("420_640x481.jpg"));
+    prepareFastReads();
+    TestBitmap page(kColorRgba32, 100, 80);
+    for (const __tag_rect& rect : {__tag_rect{0, 0, 101, 80}, {0, 0, 100, 81}}) {
+        EXPECT_EQ(MIMG_GetZoomData(image, 320, 241, &rect, &page), kBadArgument);
+        EXPECT_EQ(MIMG_GetZoomDataFast(image, 320, 241, &rect, &page), kBadArgument);
+        EXPECT_EQ(MIMG_GetZoomDataStart(image, 320, 241, &rect, &page, 1, 1, nullptr), kBadArgument);
+    }
+}
+
 #if ZEL_ORACLES
 
 namespace {

@@ -107,9 +107,13 @@ uint32_t readRect(MIMGSession& session, const Read& read, MBITMAP& output) {
     return readPhoto(*session.photo, read, output, isTall ? Blocks::of(read.rect, false).size : read.lines);
 }
 
+bool hasRoom(const MBITMAP& output, const __tag_rect& rect) {
+    return output.plane[0] && output.width >= widthOf(rect) && output.height >= heightOf(rect);
+}
+
 uint32_t readAtOnce(MIMG_HANDLE image, __tag_size zoom, const __tag_rect* rect, MBITMAP* output, bool use, bool update,
                     bool fast) {
-    if (!image || !rect || !output) return kBadArgument;
+    if (!image || !rect || !output || !hasRoom(*output, *rect)) return kBadArgument;
     const BackupUse backups(image->photo, use, update);
     image->steps = nullptr;
     return readRect(*image, {zoom, *rect, fast, true, true}, *output);
@@ -168,7 +172,7 @@ uint32_t MIMG_GetZoomDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHe
 
 uint32_t MIMG_GetPlainData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
                            MBITMAP* output) {
-    if (!rect || !output || zoomWidth < 1 || zoomHeight < 1) return kBadArgument;
+    if (!rect || !output || !hasRoom(*output, *rect) || zoomWidth < 1 || zoomHeight < 1) return kBadArgument;
     return withPhoto(image, [&](MBImgDO& photo) {
         const BackupUse backups(&photo, false, false);
         image->steps = nullptr;
@@ -184,7 +188,8 @@ uint32_t MIMG_GetZoomDataStart(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoo
                                MBITMAP* output, uint32_t useBackup, uint32_t updateBackup, int32_t* steps) {
     if (!image) return kBadArgument;
     image->steps = nullptr;
-    if (!image->photo || !rect || !output || zoomWidth < 1 || zoomHeight < 1) return kBadArgument;
+    if (!image->photo || !rect || !output || !hasRoom(*output, *rect) || zoomWidth < 1 || zoomHeight < 1)
+        return kBadArgument;
     const BackupUse backups(image->photo, useBackup != 0, updateBackup != 0);
     auto made = std::make_unique<StepRead>();
     made->output = *output;
