@@ -65,7 +65,8 @@ TEST_F(Bitmaps, CopyWhatTheirPlacesHaveInCommon) {
     } colours[] = {{kColorRgb24, {0, 1, 2, -1}},
                    {kColorBgr24, {2, 1, 0, -1}},
                    {kColorRgba32, {0, 1, 2, 3}},
-                   {kColorBgra32, {2, 1, 0, 3}}};
+                   {kColorBgra32, {2, 1, 0, 3}},
+                   {kColorRgbx32, {0, 1, 2, 3}}};
     for (const auto& c : places)
         for (const auto& from : colours)
             for (const auto& to : colours) {
