@@ -54,12 +54,24 @@ private:
         for (int y = 0; y < inFrame.v; ++y) {
             int64_t mcu = static_cast<int64_t>(top + y) * m_scan.mcusPerRow;
             for (int32_t x = 0; x < m_scan.mcusPerRow && mcu < m_scan.mcuLimit; ++x, ++mcu) {
+                if (const int32_t blocks = blocksToPass(m_scan.mcusPerRow - x)) {
+                    x += blocks - 1;
+                    mcu += blocks - 1;
+                    continue;
+                }
                 m_scan.countRestart();
                 const int32_t block =
                     x / inFrame.h * m_frame.mcuBlocks + inFrame.firstBlock + y * inFrame.h + x % inFrame.h;
                 if (!readBlockInto(component, block)) m_scan.mcuLimit = mcu + 1;
             }
         }
+    }
+    // A run of blocks to which a scan adds nothing. Later scans refine what is there already.
+    int32_t blocksToPass(int32_t most) {
+        if (m_scan.endOfBandRun == 0 || m_scan.approximationHigh || m_scan.restartInterval) return 0;
+        const uint32_t blocks = std::min(m_scan.endOfBandRun, static_cast<uint32_t>(most));
+        m_scan.endOfBandRun -= blocks;
+        return static_cast<int32_t>(blocks);
     }
     // Blocks are counted along the whole row.
     bool readBlockInto(ScanComponent& component, int32_t block) {

@@ -32,9 +32,13 @@ public:
     }
     uint8_t symbol(const HuffmanTable& table) {
         const Symbol symbol = findSymbol(table, peek(16));
-        drop(kWatchEnd && !symbol.length && m_bits.at(m_data) + 16 > m_data.end() ? 16 : symbol.length);
+        const bool cutOff = kWatchEnd && !symbol.length && m_bits.at(m_data) + 16 > m_data.end();
+        drop(cutOff ? 16 : symbol.length);
+        m_stuck = !symbol.length && !cutOff;
         return symbol.value;
     }
+    // The last symbol had no code. It took no bits, so that the next one has none either.
+    bool stuck() const { return m_stuck; }
     uint32_t count() const { return m_bits.count; }
     bool within() const { return !kWatchEnd || m_bits.at(m_data) <= m_data.end(); }
     void finish() {
@@ -47,6 +51,7 @@ public:
 private:
     EntropyData& m_data;
     Bits m_bits;
+    bool m_stuck = false;
 };
 
 template <bool kWatchEnd>
@@ -99,7 +104,7 @@ bool firstAc(Scan& scan, BlockCoding& coding, GrowingBlock block) {
                     k += 15;
                     continue;
                 }
-                const uint32_t blocks = readEndOfBandRun(bits, run);
+                const uint32_t blocks = bits.stuck() ? UINT32_MAX : readEndOfBandRun(bits, run);
                 if (bits.within()) scan.endOfBandRun = blocks - 1;
                 break;
             }
