@@ -7,7 +7,9 @@ GRender::~GRender() {
 }
 
 bool GRender::Create(const _GOFFSCR& description) {
-    if (!mesh.Create(description.x, description.y, description.width, description.height)) return false;
+    // Painters trust the clip box, so it never reaches beyond the rows that are there.
+    const int32_t width = std::min(description.width, offscreen.width());
+    if (!mesh.Create(description.x, description.y, width, description.height)) return false;
     mesh.swapRedBlue = description.format < 0;
     SetTransform({});
     SetClipBox({description.x, description.y, saturated(int64_t{description.x} + description.width),
