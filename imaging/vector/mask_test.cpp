@@ -69,6 +69,16 @@ TEST(Mask, AFrameCoversItsBorderAndKeepsItsCorners) {
     }
 }
 
+TEST(Mask, ABorderWiderThanItsFrameLeavesNoHole) {
+    for (const double degrees : {0, 10, 45}) {
+        Picture square(100, 100, 1), disc(100, 100, 1);
+        drawMask(square, {50, 50, degrees, 58}, box(2, 2));
+        drawMask(disc, {50, 50, degrees, 58}, ellipse(1, 1));
+        EXPECT_NEAR(coverage(square), 3600, 0.01 * 3600) << degrees;
+        EXPECT_NEAR(coverage(disc), 2827, 0.025 * 2827) << degrees;  // in few pieces
+    }
+}
+
 TEST(Mask, RoundedFramesHaveNoGaps) {
     for (const double degrees : {0, 17, 45, 90, 200}) {
         Picture outer(120, 100, 1), inner(120, 100, 1), frame(120, 100, 1);

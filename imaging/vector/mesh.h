@@ -97,6 +97,7 @@ public:
     _GPOINT toDevice(_GPOINT user) const;
     // An offset, which doesn't move with the matrix's translation.
     _GPOINT toDeviceOffset(_GPOINT user) const;
+    bool isMirrored() const { return int64_t{m_matrix.a} * m_matrix.d < int64_t{m_matrix.b} * m_matrix.c; }
     // Null: draws nothing.
     const _GPEN* visiblePen(int index) const;
 

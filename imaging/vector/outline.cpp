@@ -71,6 +71,16 @@ struct GOutline::Brush {
         const _GPOINT curve[] = {from, control, to};
         mesh.AddCurve(index, curve, 3, -1);
     }
+    // Leads a side round a bend. Inside it the pieces overlap, and the direct way would take that away from what other
+    // pieces cover: a hole where the pen is wider than the shape. So there it goes through the joint.
+    void bend(int winding, _GPOINT from, _GPOINT joint, _GPOINT to) const {
+        const double ax = double{1} * from.x - joint.x, ay = double{1} * from.y - joint.y;
+        const double bx = double{1} * to.x - joint.x, by = double{1} * to.y - joint.y;
+        const bool isInside = (ax * by - ay * bx) * (mesh.isMirrored() ? -winding : winding) > 0;
+        if (!isInside) return mesh.AddLine(index, from, to, winding);
+        mesh.AddLine(index, from, joint, winding);
+        mesh.AddLine(index, joint, to, winding);
+    }
 };
 
 // The offset leads to side 1, in the pen's space.
@@ -100,8 +110,8 @@ void GOutline::makeCap(const Brush& brush, int kind, bool isStart, _GPOINT at, _
 void GOutline::DrawCap(const Brush& brush, bool isStart, _GPOINT at, _GPOINT offset) {
     if (Sides& sides = isStart ? m_start : m_end; !sides.set) makeCap(brush, brush.pen.cap, isStart, at, offset);
     if (isStart) return;
-    brush.forward(m_start.side1, m_end.side1);
-    brush.backward(m_start.side2, m_end.side2);
+    brush.bend(1, m_start.side1, at, m_end.side1);
+    brush.bend(-1, m_start.side2, at, m_end.side2);
 }
 
 void GOutline::DrawLineJoin(GMeshAa& mesh, const _GPEN& pen, const _GPOINT (&p)[3], GEdge& in, GEdge& out) {
@@ -140,27 +150,36 @@ void GOutline::DrawLineJoin(GMeshAa& mesh, const _GPEN& pen, const _GPOINT (&p)[
             if (turn >= 0) {
                 in.outline.m_end = {outer, before, true};
                 out.outline.m_start = {outer, after, true};
-                brush.backward(before, after);
+                brush.bend(-1, before, joint, after);
             } else {
                 in.outline.m_end = {before, outer, true};
                 out.outline.m_start = {after, outer, true};
-                brush.forward(before, after);
+                brush.bend(1, before, joint, after);
             }
             return;
         }
     }
     in.outline.m_end = {place(h1), place(-h1), true};
     out.outline.m_start = {place(h2), place(-h2), true};
-    brush.forward(in.outline.m_end.side1, out.outline.m_start.side1);
-    brush.backward(in.outline.m_end.side2, out.outline.m_start.side2);
+    brush.bend(1, in.outline.m_end.side1, joint, out.outline.m_start.side1);
+    brush.bend(-1, in.outline.m_end.side2, joint, out.outline.m_start.side2);
 }
 
 // Leads both sides on, from where they stand.
 void GOutline::addSides(const Brush& brush, _GPOINT from, _GPOINT to, _GPOINT offset) {
     const _GPOINT side = brush.mesh.toDeviceOffset(offset);
     const _GPOINT from1 = sum(from, side), from2 = sum(from, -side);
-    brush.forward(m_start.side1, from1);
-    brush.backward(m_start.side2, from2);
+    // Where the curve is wider than the pen, the sides hardly turn back and nothing is taken away twice.
+    const auto distance = [](_GPOINT a, _GPOINT b) {
+        return std::max(std::abs(int64_t{a.x} - b.x), std::abs(int64_t{a.y} - b.y));
+    };
+    if (2 * distance(m_start.side1, from1) < distance(from, to)) {
+        brush.forward(m_start.side1, from1);
+        brush.backward(m_start.side2, from2);
+    } else {
+        brush.bend(1, m_start.side1, from, from1);
+        brush.bend(-1, m_start.side2, from, from2);
+    }
     m_start.side1 = sum(to, side), m_start.side2 = sum(to, -side);
     brush.forward(from1, m_start.side1);
     brush.backward(from2, m_start.side2);
