@@ -97,14 +97,14 @@ void GMeshAa::SetPens(const _GPEN* const* pens, int32_t count) {
 }
 
 const _GPEN* GMeshAa::visiblePen(int index) const {
-    if (index <= 0 || index >= m_penCount) return nullptr;
+    // Masks have no strokes.
+    if (canvasMode != kColours || index <= 0 || index >= m_penCount) return nullptr;
     const _GPEN* pen = m_pens[index];
     return pen && pen->width > 0 && pen->colour.alpha ? pen : nullptr;
 }
 
 void GMeshAa::UsePen(int32_t index) {
-    // Masks have no strokes.
-    m_pen = canvasMode == kColours && visiblePen(index) ? index : 0;
+    m_pen = visiblePen(index) ? index : 0;
     m_dash = startOfDashes();
     m_join.first = m_join.previous = nullptr;
 }

@@ -237,6 +237,18 @@ TEST(Canvases, AnEndedMaskHidesWhatIsDrawnLater) {
     drawing.fill(white, 0, 0, 20, 10);
     EXPECT_EQ(*drawing.at(1, 1), 255);
 
+    // Masks have no strokes, nor does what they hide receive any.
+    std::fill_n(drawing.pixels.data(), 200, 0);
+    _GPEN pen = {q15(4), {255, 255, 255, 255}, 0, 1, q15(2), 0, 0, nullptr};
+    const Block stroke{yglCreatePen(&pen)};
+    yglSetPen(drawing.render, static_cast<const _GPEN*>(stroke.object));
+    EXPECT_EQ(yglBeginCanvas(drawing.render, 2), 1);
+    drawing.fill(white, 5, 2, 15, 8);
+    yglEndCanvas(drawing.render, 2);
+    EXPECT_EQ(*drawing.at(4, 5), 0);
+    yglSetPen(drawing.render, nullptr);
+    yglDestroyMask(drawing.render);
+
     // Brightness becomes coverage.
     EXPECT_EQ(yglBeginCanvas(drawing.render, 3), 1);
     drawing.fill(grey, 0, 0, 20, 10);

@@ -99,7 +99,8 @@ void yglCubicCurveTo(GRender* render, int32_t c1x, int32_t c1y, int32_t c2x, int
 void yglArcTo(GRender* render, int32_t rx, int32_t ry, int32_t degrees, int32_t largeArc, int32_t sweep, int32_t x,
               int32_t y);
 
-// --- What shapes are drawn with. It stays from shape to shape.
+// --- What shapes are drawn with. It stays from shape to shape, but brushes are made for the canvas that is open when
+// they are set.
 void yglSetTransform(GRender* render, const _GMATRIX* matrix);  // null: identity
 void yglSetClipBox(GRender* render, int32_t left, int32_t top, int32_t right, int32_t bottom);
 // Every line is cut to the clip box, whatever the flag says.
