@@ -52,6 +52,9 @@ private:
     int row(int64_t v) const { return within(v >> 15, m_bitmap.height); }
 
     _GRGBA mixedAt(Place p) const {
+        const auto isBeyond = [](int64_t at, int size) { return at < 0 || at > (int64_t{size} - 1) * kOne; };
+        if (m_brush.type != 4 && (isBeyond(p.u, m_bitmap.width) || isBeyond(p.v, m_bitmap.height)))
+            return read(column(p.u), row(p.v));
         const int left = column(p.u), right = column(p.u + kOne), top = row(p.v), bottom = row(p.v + kOne);
         const _GRGBA corners[] = {read(left, top), read(right, top), read(left, bottom), read(right, bottom)};
         const int fu = p.u & (kOne - 1), fv = p.v & (kOne - 1);
