@@ -194,9 +194,9 @@ TEST(ProductManager, StopsAtAnyMoment) {
         first.join();
         second.join();
     }
-    // The system lists a thread for a moment after it was joined.
-    for (int i = 0; i < 1000 && threads() != before; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    EXPECT_EQ(threads(), before);
+    // The system lists a thread for a moment after it was joined, maybe one of an earlier test before the first round.
+    for (int i = 0; i < 4000 && threads() > before; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_LE(threads(), before);
 }
 
 // --- The runtime below
