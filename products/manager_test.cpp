@@ -93,7 +93,7 @@ TEST(ProductManager, ColourVariants) {
               "<covercolor ProductId='11' id='red' price='' Status='1'/>"
               "<covercolor ProductId='12' id='../blue' price='12' Status='2'/></covercolors></product></catalog>"
               "<catalog id='2' code='books'><product id='20' type='PERFECT' Status='3' venderskuid='Sku'/>"
-              "<product id='21'/></catalog></catalogs></c>");
+              "<product id='21' price='1e300'/></catalog></catalogs></c>");
     TestFramework framework;
     framework.start(folder / "c.xml");
     ASSERT_EQ(framework.steps(1), (Steps{{6, 0}}));
@@ -109,6 +109,10 @@ TEST(ProductManager, ColourVariants) {
     EXPECT_EQ(red->GetPrice(text), 8.5);
     EXPECT_EQ(CQuvStringW(text), u"$8.50");
     EXPECT_EQ(blue->GetState(), 2u);
+    const auto dear = framework.product(21);
+    EXPECT_EQ(dear->SetUserDiscount(u"1"), 0);
+    EXPECT_EQ(dear->GetPrice(text), 0) << "more digits than a buffer for prices holds";
+    EXPECT_EQ(CQuvStringW(text), u"$");
 
     char16_t material[20];
     EXPECT_EQ(red->GetColorMaterial(text, material, 300, 20), 1);

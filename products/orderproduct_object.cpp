@@ -252,6 +252,8 @@ double COrderProduct::price(uint32_t id, char16_t* display, bool isOriginal) {
     if (const auto variant = variantRecord(id))
         text = TextOf(*variant.get(), isOriginal ? &ISubProduct::GetOriginalPrice : &ISubProduct::GetPrice);
     if (text.IsEmpty()) text = TextOf(*m_product.get(), isOriginal ? &IProduct::GetOriginalPrice : &IProduct::GetPrice);
+    // A discount turns "1e300" into 304 units, more than callers have room for.
+    if (text.GetLength() >= static_cast<int32_t>(kTextUnits)) text.Release();
     const auto manager = GetProductMgr();
     if (display && manager) {
         char16_t symbol[2] = {};
