@@ -220,8 +220,8 @@ ProductTables CPSProductMgr::_InitProductList() {
         row.ids.push_back(id);
         row.favours.push_back(product.GetFavor());
         row.states.push_back(product.GetState());
-        CKVAutoPtr<IProduct>& record = tables.products[id];
-        if (!record) record = &product;
+        // Id 0 stands for "no such product", also in templates.
+        if (id && !tables.products.count(id)) tables.products[id] = &product;
         tables.skuids.try_emplace(lowerCase(TextOf(product, &IProduct::GetVenderSkuid)), id);
         FindRecord<ISubProduct>(ask(product, &IProduct::GetSubProductList), [&](ISubProduct& variant) {
             if (!isGone(variant)) tables.children[id].push_back({variant.GetID(), variant.GetState()});

@@ -93,7 +93,7 @@ TEST(ProductManager, ColourVariants) {
               "<covercolor ProductId='11' id='red' price='' Status='1'/>"
               "<covercolor ProductId='12' id='../blue' price='12' Status='2'/></covercolors></product></catalog>"
               "<catalog id='2' code='books'><product id='20' type='PERFECT' Status='3' venderskuid='Sku'/>"
-              "<product id='21' price='1e300'/></catalog></catalogs></c>");
+              "<product id='21' price='1e300'/><product name='without id'/></catalog></catalogs></c>");
     TestFramework framework;
     framework.start(folder / "c.xml");
     ASSERT_EQ(framework.steps(1), (Steps{{6, 0}}));
@@ -133,7 +133,7 @@ TEST(ProductManager, ColourVariants) {
 
     Rovenqua::IProductMgr& manager = *framework.manager;
     uint32_t ids[4] = {};
-    EXPECT_EQ(manager.GetProductListByType(nullptr, u"any", nullptr, 0, 9), 3u);
+    EXPECT_EQ(manager.GetProductListByType(nullptr, u"any", nullptr, 0, 9), 4u);
     EXPECT_EQ(manager.GetProductListByType(u"BOOKS", u"perfect", ids, 4, 9), 2u) << "one row for both catalogues";
     EXPECT_EQ(ids[1], 20u);
     EXPECT_EQ(manager.GetProductListByType(u"BOOKS", u"perfect", ids, 4, 0), 1u) << "state 3 is not on sale";
@@ -144,6 +144,7 @@ TEST(ProductManager, ColourVariants) {
     EXPECT_EQ(manager.GetProductIDBySkuid(u""), 10u) << "the first without one";
     EXPECT_TRUE(framework.product(20)) << "also in the second catalogue of one code";
     EXPECT_FALSE(framework.product(99));
+    EXPECT_FALSE(framework.product(0)) << "what an unknown stock-keeping id gives";
 }
 
 // Frameworks come and go while the catalogue loads and others ask. Nobody is called back after his stop.
