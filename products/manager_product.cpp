@@ -375,8 +375,9 @@ int32_t CPSProductMgr::GetResourceUrl(char16_t* server, char16_t* customUrl, uin
                                       uint32_t customCapacity) {
     const auto settings = setting();
     if (!settings) return 0;
-    if (server && serverCapacity) settings->GetResServerAddr(server, &serverCapacity);
-    if (customUrl && customCapacity) settings->GetCustomResUrl(customUrl, &customCapacity);
+    // An address that does not fit becomes the empty text: the answer does not tell.
+    if (server && serverCapacity && settings->GetResServerAddr(server, &serverCapacity) != kOprOk) *server = 0;
+    if (customUrl && customCapacity && settings->GetCustomResUrl(customUrl, &customCapacity) != kOprOk) *customUrl = 0;
     return 1;
 }
 

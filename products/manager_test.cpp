@@ -88,7 +88,8 @@ TEST(ProductManager, ColourVariants) {
     writeFile(folder / "c.xml",
               "<c><vendors><vendor id='3' ShippingCity='Brno'/></vendors>"
               "<covers><cover id='RED' color='#f00' material='silk'/></covers>"
-              "<setting><symbol>$</symbol><customresource>http://x/</customresource></setting><catalogs>"
+              "<setting><symbol>$</symbol><resourceserver>server</resourceserver><customresource>http://x/</customresource>"
+              "</setting><catalogs>"
               "<catalog id='1' code='Books'><product id='10' vid='3' price='10' type='perfect'><covercolors>"
               "<covercolor ProductId='11' id='red' price='' Status='1'/>"
               "<covercolor ProductId='12' id='../blue' price='12' Status='2'/></covercolors></product></catalog>"
@@ -124,6 +125,10 @@ TEST(ProductManager, ColourVariants) {
     EXPECT_EQ(CQuvStringW(text), u"http://x/11/");
     EXPECT_EQ(red->GetResourceUrl(nullptr, text, 0, 5), 1);
     EXPECT_EQ(*text, 0) << "never half an address";
+    char16_t server[9] = u"old";
+    EXPECT_EQ(red->GetTextureUrl(server, text, 6, 300), 1);
+    EXPECT_EQ(*server, 0);
+    EXPECT_EQ(CQuvStringW(text), u"http://x/Quillory/bookcovertexture/red.jpg");
     EXPECT_EQ(red->GetResourcePath(text, 4), 1);
     EXPECT_EQ(CQuvStringW(text), u"/11") << "no resource folder is set";
     EXPECT_EQ(red->GetResourcePath(text, 3), 0);
