@@ -99,9 +99,10 @@ constexpr TextSetting kTexts[] = {
 }  // namespace
 
 void COPRSetting::Read(const CPubXmlNode& node, int32_t mode) {
-    const CQuvStringW name = node.GetName();
+    const CQuvStringW tag = node.GetName();
+    const std::u16string_view name = WithoutPrefix(tag);
     for (const TextSetting& setting : kTexts) {
-        if (!(name == setting.element)) continue;
+        if (name != setting.element) continue;
         this->*setting.text = ContentText(node);
         return;
     }
@@ -117,7 +118,7 @@ void COPRSetting::Read(const CPubXmlNode& node, int32_t mode) {
     } else if (name == u"extendProduct") {
         EachChildNamed(node, u"extend", [&](const CPubXmlNode& extend) { return CreateExtend(extend, mode) != 0; });
     } else {
-        SetPropBuff(name, ContentText(node));
+        SetPropBuff(tag, ContentText(node));
     }
 }
 

@@ -173,7 +173,7 @@ TEST(Catalogue, RecordsOfEveryKind) {
         folder / "c.xml",
         "<c><vendors><vendor id='3' name='V' City='Brno'><desc>d</desc></vendor><vendor id='4' Port='80'/></vendors>"
         "<covers><cover id='Ab' color='red'/></covers><resources><resource id='r' desc='t'/></resources>"
-        "<setting><currency>EUR</currency><symbol>EUR</symbol><foo>bar</foo><foo>baz</foo>"
+        "<setting><x:currency>EUR</x:currency><symbol>EUR</symbol><foo>bar</foo><foo>baz</foo>"
         "<customresource>base/</customresource><RetailerLogo>img/r.png</RetailerLogo><retailercode>R9</retailercode>"
         "<LogoPage><Option>1</Option><Detail><Thumbnail Auto='TRUE'>t.jpg</Thumbnail><Logo>l.jpg</Logo>"
         "<Valign>bottom</Valign></Detail></LogoPage>"

@@ -37,11 +37,12 @@ inline CPubXmlNode ChildNamed(const CPubXmlNode& node, const char16_t* name) {
     return child;
 }
 
-// Whether an element has this name, whatever its prefix.
-inline bool IsNamed(const CPubXmlNode& node, std::u16string_view name) {
-    const CQuvStringW tag = node.GetName();
-    return tag.View().substr(tag.View().rfind(u':') + 1) == name;
+inline std::u16string_view WithoutPrefix(const CQuvStringW& tag) {
+    return tag.View().substr(tag.View().rfind(u':') + 1);
 }
+
+// Whether an element has this name, whatever its prefix.
+inline bool IsNamed(const CPubXmlNode& node, std::u16string_view name) { return WithoutPrefix(node.GetName()) == name; }
 
 // Visits the children of this name in order, until a visit answers false; answers whether all were visited.
 template <class Visit>
