@@ -81,7 +81,14 @@ public:
     CGlobalConfig& config() { return *m_config.get(); }
     // To be set before the start. Nobody does as yet.
     ResourceCallbacks resourceCallbacks;
+    // 1 cancels a transfer: once the manager is stopped.
     static int32_t DownloadProgress(uint32_t, int32_t, int32_t, void* manager);
+    static int32_t DownloadProdResProgress(uint32_t kind, int32_t done, int32_t all, void* manager) {
+        return DownloadProgress(kind, done, all, manager);
+    }
+    static void DownloadCallback(int32_t status, const char* data, int32_t length, void* result) {
+        COPUpdater::DownloadCallback(status, data, length, result);
+    }
 
 private:
     using Run = uint32_t (COPRCommonManager::*)();

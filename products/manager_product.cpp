@@ -62,6 +62,7 @@ CPSProductMgr::~CPSProductMgr() {
 void CPSProductMgr::_FillAppInfo(tagAppInfo& info) {
     if (!*info.title) setField(info.title, u"Zelvora Quillory");
     if (!*info.language) setField(info.language, u"en");
+    if (!*info.guid) GetGUID(info.guid, std::size(info.guid));
     if (info.stateLimit == 0) info.stateLimit = 1;
 }
 
@@ -270,6 +271,7 @@ IOrderProduct* CPSProductMgr::QueryOrderProduct(uint32_t id) {
         return cached;
     }
 
+    LOG_STEP("CPSProductMgr::QueryOrderProduct 1");
     auto found = m_tables.products.find(id);
     uint32_t variant = 0;
     if (found == m_tables.products.end()) {
@@ -279,12 +281,15 @@ IOrderProduct* CPSProductMgr::QueryOrderProduct(uint32_t id) {
         variant = id;
     }
     if (found == m_tables.products.end()) {
+        LOG_STEP("CPSProductMgr::QueryOrderProduct 7");
         LOG_STEP("CPSProductMgr::QueryOrderProduct end error");
         return nullptr;
     }
+    LOG_STEP("CPSProductMgr::QueryOrderProduct 3");
     LOG_STEP("CPSProductMgr::QueryOrderProduct 4");
     CKVAutoPtr<COrderProduct> product;
     product.Attach(new COrderProduct(found->second, variant));
+    LOG_STEP("CPSProductMgr::QueryOrderProduct 5");
     if (m_cache.size() >= kMostCached) {
         const auto end = m_cache.begin() + kDroppedAtOnce;
         dropped.assign(std::make_move_iterator(m_cache.begin()), std::make_move_iterator(end));

@@ -115,4 +115,9 @@ private:
 // The process's manager with a reference, or null.
 CKVAutoPtr<CPSProductMgr> GetProductMgr();
 
+// The application knows its identifier, settings and folders itself: these leave the buffers as they are.
+inline void GetGUID(char16_t*, uint32_t) {}
+inline void GetProductMgrIniString(const char16_t*, const char16_t*, char16_t*, uint32_t) {}
+inline void GetProductMgrDllPath(char16_t*, char16_t*, uint32_t) {}
+
 }  // namespace Rovenqua
