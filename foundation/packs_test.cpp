@@ -11,6 +11,7 @@
 #include "platform/text.h"
 #include "testing/fixture.h"
 #include "testing/folder.h"
+#include "testing/full_disk.h"
 
 namespace {
 
@@ -248,4 +249,31 @@ TEST(FileInJpeg, AFailureLeavesTheJpegAsItWas) {
     expectRefused(fixtureJpeg(), "1", "a record that no segment holds");
     EXPECT_FALSE(FOJ::InsertFileOnJpg(wide(share.jpeg).c_str(), u"/none", nullptr));
     EXPECT_FALSE(FOJ::InsertFileOnJpg(nullptr, nullptr, nullptr));
+}
+
+TEST(FullDisk, IsToldAndKeepsWhatWasThere) {
+    Share share;
+    const TestFolder& folder = share.folder;
+    std::filesystem::create_directory(folder / "pages");
+    writeFile(folder / "pages/1", counted(100000));
+    writeFile(share.jpeg, fixtureJpeg());
+    ASSERT_TRUE(share.insert(counted(100000)));
+    const std::string jpeg = readFile(share.jpeg);
+    const std::string packed = folder / "pack", out = folder / "out";
+    ASSERT_EQ(pack(folder / "pages", packed), 0);
+    writeFile(out, "older");
+    const std::string good = readFile(packed);
+    const size_t entries = folder.entries();
+    {
+        const FullDisk full(70000);
+        EXPECT_EQ(pack(folder / "pages", packed), ERROR_WRITE_PACKAGEFILE);
+        EXPECT_EQ(unpack(packed, folder / "pages"), ERROR_OPEN_FILE);
+        EXPECT_FALSE(FOJ::InsertFileOnJpg(wide(share.jpeg).c_str(), wide(folder / "in").c_str(), nullptr));
+        EXPECT_FALSE(FOJ::GetFileOnJpg(wide(share.jpeg).c_str(), wide(out).c_str(), nullptr));
+    }
+    EXPECT_TRUE(readFile(packed) == good);
+    EXPECT_TRUE(readFile(folder / "pages/1") == counted(100000));
+    EXPECT_TRUE(readFile(share.jpeg) == jpeg);
+    EXPECT_EQ(readFile(out), "older");
+    EXPECT_EQ(folder.entries(), entries) << "nothing is left behind";
 }

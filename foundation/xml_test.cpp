@@ -9,6 +9,7 @@
 #include "foundation/xmlnode.h"
 #include "platform/text.h"
 #include "testing/folder.h"
+#include "testing/full_disk.h"
 
 // Reads the offsets of all elements, in the order of the document.
 class XmlOffsets {
@@ -305,6 +306,11 @@ TEST(Xml, SavesWhatItReadsBackAndOthersAccept) {
         EXPECT_TRUE(child.SetContentValue(u"p & q"));
         EXPECT_FALSE(node.SetContentValue(u"has a child"));
     }
+    {
+        const FullDisk full(4096);
+        EXPECT_FALSE(parser.Save(wide(path).c_str()));
+    }
+    EXPECT_EQ(readFile(path), catalogue()) << "a full disk keeps the old file";
     ASSERT_TRUE(parser.Save(wide(path).c_str()));
     EXPECT_EQ(folder.entries(), 1u);
 
