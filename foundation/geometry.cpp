@@ -216,7 +216,7 @@ bool LimitRectInRect(const tagDRECT& area, const tagDRECT& rect, double margin, 
 void GetRotateRect(tagDRECT& rect, double angle, const tagDPOINT& centre) {
     const int32_t degrees = roundToI32(angle);
     if (degrees % 360 == 0) return;
-    const double theta = -degrees * kPi / 180;
+    const double theta = -1.0 * degrees * kPi / 180;
     const double c = std::cos(theta);
     const double s = std::sin(theta);
     const tagDPOINT about = centre;
