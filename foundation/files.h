@@ -70,7 +70,7 @@ bool MoveFileEx(const char16_t* from, const char16_t* to, uint32_t flags);
 
 // The local time, as in "yyyy-MM-dd HH:mm:SS". MM and mm are the month behind the year, the minutes behind the hour.
 void GetDateString(char16_t* out, const char16_t* format);
-// A random identifier, as in "0f8fad5b-d9cb-469f-a165-70867728950e".
+// A random identifier, as in "0F8FAD5B-D9CB-469F-A165-70867728950E".
 CQuvStringW NewGuid();
 
 namespace filetool {

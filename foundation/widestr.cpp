@@ -238,7 +238,7 @@ double quv_wcstod(const char16_t* text, const char16_t** end) {
     if (end) *end = text;
     const char16_t* at = orEmpty(text);
     while (quv_iswspace(*at)) ++at;
-    if (*at == u'+') ++at;
+    if (*at == u'+' && at[1] != u'-') ++at;
     // Words such as "infinite" are no numbers here.
     const char16_t* first = at + (*at == u'-');
     if (!quv_iswdigit(*first) && *first != u'.') return 0;
@@ -345,8 +345,8 @@ void appendPadded(std::u16string& out, const Conversion& conversion, std::u16str
 }
 
 void appendText(std::u16string& out, const Conversion& conversion, const char16_t* text) {
-    if (!text) return;
-    std::u16string_view whole(text);
+    std::u16string_view whole = ViewOf(text);
+    if (whole.empty()) return;
     if (conversion.width == kUnset && conversion.precision == kUnset) {
         out += whole;
         return;
@@ -462,10 +462,12 @@ char32_t getWideChar(const char** at, const char* end, int32_t* count) {
     return written == 1 ? units[0] : 0x10000 + ((units[0] - 0xD800u) << 10) + (units[1] - 0xDC00u);
 }
 
-int32_t MMMultiByteToWideChar(uint32_t, const char* source, int32_t length, char16_t* to, int32_t) {
+int32_t MMMultiByteToWideChar(uint32_t, const char* source, int32_t length, char16_t* to, int32_t room) {
     if (!source || length <= 0) return 0;
     const std::string_view text(source, length);
-    return static_cast<int32_t>(writeUtf16(text, to, text.size())) + 1;
+    // Some callers hand over a buffer of 260 units without having counted.
+    const size_t units = room > 0 ? size_t(room) - 1 : text.size();
+    return static_cast<int32_t>(writeUtf16(text, to, units)) + 1;
 }
 
 int32_t WideCharToMultiByte(const char16_t* source, char* to) {

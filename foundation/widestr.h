@@ -134,7 +134,8 @@ int32_t MWSprintf(char16_t* to, const char16_t* format, const Values&... values)
 // UTF-8. Nothing is read past the given length.
 // Reads one character and moves the pointer behind it; count receives the bytes it took.
 char32_t getWideChar(const char** at, const char* end, int32_t* count);
-// Answers the units + 1 and writes no terminator. A null destination only counts.
+// Answers the units + 1 and writes no terminator: the caller puts it at the last unit answered. A null destination
+// only counts. With a room given, what does not fit is left out.
 int32_t MMMultiByteToWideChar(uint32_t codePage, const char* source, int32_t length, char16_t* to, int32_t room);
 // The other way: writes a terminator too, and answers the bytes before it.
 int32_t WideCharToMultiByte(const char16_t* source, char* to);

@@ -140,6 +140,7 @@ TEST(Formatting, KnowsItsOwnRules) {
     const Case cases[] = {
         {"text is UTF-16", MWFormat(u"%d-%s", 7, u"ab"), u"7-ab"},
         {"string objects too", MWFormat(u"<%s>", CQuvStringW(u"\u4e2d")), u"<\u4e2d>"},
+        {"an empty text is not widened", MWFormat(u"a%5sb", u""), u"ab"},
         {"a null text is nothing", MWFormat(u"a%sb", static_cast<const char16_t*>(nullptr)), u"ab"},
         {"widths count UTF-8 bytes", MWFormat(u"%5s|%-5s|", u"\u4e2d", u"\u4e2d"), u"  \u4e2d|\u4e2d  |"},
         {"a precision ends at a whole character", MWFormat(u"%.5s", u"\u4e2d\u4e2d"), u"\u4e2d"},
@@ -163,6 +164,9 @@ TEST(Utf8, StopsAtTheGivenLength) {
     EXPECT_EQ(units[0], 0x4E2D);
     EXPECT_EQ(MMMultiByteToWideChar(0, "\xF0\x9F\x98\x80", 4, nullptr, 0), 3);
     EXPECT_EQ(MMMultiByteToWideChar(0, "a", 0, units, 8), 0);
+    units[3] = u'#';
+    EXPECT_EQ(MMMultiByteToWideChar(0, "abcdefgh", 8, units, 4), 4) << "a terminator still fits";
+    EXPECT_EQ(units[3], u'#');
 
     struct Case {
         std::string bytes;
