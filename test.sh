@@ -12,8 +12,6 @@ packages=(
     # oracles of tests and measurements
     libjpeg62-turbo-dev libjpeg-turbo-progs libimage-exiftool-perl libxml2-utils
     libyuv-dev libexif-dev libxml2-dev libdeflate-dev libisal-dev
-    libpixman-1-dev
-    libcairo2-dev
     libpixman-1-dev libcairo2-dev
     # the ARM build and its emulator
     g++-arm-linux-gnueabihf qemu-user libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
