@@ -45,8 +45,8 @@ int main() {
         const char* name;
         double degrees, border;
     } kShapes[] = {{"ellipse", 0, 0}, {"turned ellipse", 10, 0}, {"border of an ellipse", 0, kBorder}};
-    for (const auto& [name, degrees, border] : kShapes) {
-        const MaskPlace place = {kWidth / 2., kHeight / 2., degrees, border};
+    for (const auto& shape : kShapes) {
+        const MaskPlace place = {kWidth / 2., kHeight / 2., shape.degrees, shape.border};
         // In turns, so that both see the same machine; the best run was disturbed least.
         double ours = 1e9, theirs = 1e9;
         for (int run = 0; run < kRuns; ++run) {
@@ -55,9 +55,9 @@ int main() {
                                     ygluEllipse(layer, 0, 0, q15(kRadiusX), q15(kRadiusY));
                                 });
                             }));
-            theirs = std::min(theirs, milliseconds([&] { drawWithCairo(surface, degrees, border); }));
+            theirs = std::min(theirs, milliseconds([&] { drawWithCairo(surface, shape.degrees, shape.border); }));
         }
-        std::printf("%-24s %8.3f %8.3f %8.2f\n", name, ours, theirs, theirs / ours);
+        std::printf("%-24s %8.3f %8.3f %8.2f\n", shape.name, ours, theirs, theirs / ours);
     }
     cairo_surface_destroy(surface);
 }
