@@ -34,6 +34,9 @@ ZEL_EXPORT uint32_t MIDec_Destroy(MIDecHandle handle);
 // Set in this order: output size, rotation and flip, output region. A new output size resets the region.
 ZEL_EXPORT uint32_t MIDec_SetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size);
 ZEL_EXPORT uint32_t MIDec_GetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size);
+// The same for handles that wrap a codec handle; 5 for all others.
+ZEL_EXPORT uint32_t MIDec_Wrapper_SetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size);
+ZEL_EXPORT uint32_t MIDec_Wrapper_GetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size);
 
 // One band of the output region, by its first line and count; planes address the band's first pixel. Formats that come
 // line by line ignore the first line that is asked for, and report the one delivered.

@@ -21,19 +21,6 @@ uint32_t setWrappedColor(MIDecRecord& handle, uint32_t color) {
     return MOld_SetProp(codec, kPropColor, &oldColor, sizeof(oldColor));
 }
 
-uint32_t MIDec_Wrapper_SetProp(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
-    if (id == kPropColor) {
-        uint32_t color;
-        return takeValue(color, value, size) ? setWrappedColor(handle, color) : kBadArgument;
-    }
-    if (id == kPropCanvas) {
-        if (!takeValue(handle.canvas, value, size)) return kBadArgument;
-        handle.hasCanvas = true;
-        return kOk;
-    }
-    return MOld_SetProp(handle.wrapped, id, value, size);
-}
-
 uint32_t getWrappedRegion(MIDecRecord& handle, void* value, int32_t size) {
     if (isVector(handle.fileFormat)) {
         MOld_GetProp(handle.wrapped, kPropOutputRegion, value, size);
@@ -42,42 +29,6 @@ uint32_t getWrappedRegion(MIDecRecord& handle, void* value, int32_t size) {
     __tag_size output = {};
     MOld_GetProp(handle.wrapped, kPropOutputSize, &output, sizeof(output));
     return giveValue(__tag_rect{0, 0, output.cx, output.cy}, value, size);
-}
-
-uint32_t MIDec_Wrapper_GetProp(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
-    switch (id) {
-        case kPropColor:
-        case kPropSourceColor: {
-            uint32_t color = 0;
-            const uint32_t result = MOld_GetProp(handle.wrapped, id, &color, sizeof(color));
-            if (result != kOk) return result;
-            return giveValue(isVector(handle.fileFormat) ? color : MdUtilsOldColorID2New(color), value, size);
-        }
-        case kPropOutputRegion:
-            return getWrappedRegion(handle, value, size);
-        case kPropHasAlpha: {
-            uint32_t hasAlpha = 0;
-            if (MOld_GetProp(handle.wrapped, id, &hasAlpha, sizeof(hasAlpha)) != kOk) hasAlpha = 0;
-            return giveValue(hasAlpha, value, size);
-        }
-        case kPropGifFrame: {
-            const uint32_t result = MOld_GetProp(handle.wrapped, id, value, size);
-            if (result == kOk) MMemCpy(&handle.frame, value, sizeof(handle.frame));
-            return result;
-        }
-        case kPropFrameDelay:
-        case kPropFrameDisposal: {
-            if (handle.wrapped->componentId == kExternalDecoder) break;
-            if (size != 4) return kBadArgument;
-            GIFFrameInfo frame = {};
-            const uint32_t result = MOld_GetProp(handle.wrapped, kPropGifFrame, &frame, sizeof(frame));
-            if (result != kOk) return result;
-            return giveValue(id == kPropFrameDelay ? uint32_t(frame.delay) : frame.disposal, value, size);
-        }
-        default:
-            break;
-    }
-    return MOld_GetProp(handle.wrapped, id, value, size);
 }
 
 // --- JPEG and bitmaps in memory
@@ -223,13 +174,64 @@ uint32_t getDirect(MIDecRecord& handle, uint32_t id, void* value, int32_t size) 
 
 }  // namespace
 
+uint32_t MIDec_Wrapper_SetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
+    if (!handle || !handle->wrapped) return kNotReady;
+    if (id == kPropColor) {
+        uint32_t color;
+        return takeValue(color, value, size) ? setWrappedColor(*handle, color) : kBadArgument;
+    }
+    if (id == kPropCanvas) {
+        if (!takeValue(handle->canvas, value, size)) return kBadArgument;
+        handle->hasCanvas = true;
+        return kOk;
+    }
+    return MOld_SetProp(handle->wrapped, id, value, size);
+}
+
+uint32_t MIDec_Wrapper_GetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
+    if (!handle || !handle->wrapped) return kNotReady;
+    switch (id) {
+        case kPropColor:
+        case kPropSourceColor: {
+            uint32_t color = 0;
+            const uint32_t result = MOld_GetProp(handle->wrapped, id, &color, sizeof(color));
+            if (result != kOk) return result;
+            return giveValue(isVector(handle->fileFormat) ? color : MdUtilsOldColorID2New(color), value, size);
+        }
+        case kPropOutputRegion:
+            return getWrappedRegion(*handle, value, size);
+        case kPropHasAlpha: {
+            uint32_t hasAlpha = 0;
+            if (MOld_GetProp(handle->wrapped, id, &hasAlpha, sizeof(hasAlpha)) != kOk) hasAlpha = 0;
+            return giveValue(hasAlpha, value, size);
+        }
+        case kPropGifFrame: {
+            const uint32_t result = MOld_GetProp(handle->wrapped, id, value, size);
+            if (result == kOk) MMemCpy(&handle->frame, value, sizeof(handle->frame));
+            return result;
+        }
+        case kPropFrameDelay:
+        case kPropFrameDisposal: {
+            if (handle->wrapped->componentId == kExternalDecoder) break;
+            if (size != 4) return kBadArgument;
+            GIFFrameInfo frame = {};
+            const uint32_t result = MOld_GetProp(handle->wrapped, kPropGifFrame, &frame, sizeof(frame));
+            if (result != kOk) return result;
+            return giveValue(id == kPropFrameDelay ? uint32_t(frame.delay) : frame.disposal, value, size);
+        }
+        default:
+            break;
+    }
+    return MOld_GetProp(handle->wrapped, id, value, size);
+}
+
 uint32_t MIDec_SetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle) return kBadArgument;
-    if (handle->wrapped) return MIDec_Wrapper_SetProp(*handle, id, value, size);
+    if (handle->wrapped) return MIDec_Wrapper_SetProp(handle, id, value, size);
     return value ? setDirect(*handle, id, value, size) : kBadArgument;
 }
 
 uint32_t MIDec_GetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !value) return kBadArgument;
-    return handle->wrapped ? MIDec_Wrapper_GetProp(*handle, id, value, size) : getDirect(*handle, id, value, size);
+    return handle->wrapped ? MIDec_Wrapper_GetProp(handle, id, value, size) : getDirect(*handle, id, value, size);
 }
