@@ -213,11 +213,10 @@ void GOffscreen::SetLineClipMask(int x, int y, int last, uint8_t value, uint8_t 
     for (; x < end; ++x) BlendMask(x, y, value, weight);
 }
 
-void GOffscreen::Clear(const _GRGBA* colour) {
+void GOffscreen::Clear(_GRGBA c) {
     int x = 0, end = m_width;
     if (!cut(x, m_top, end)) return;
     uint8_t* first = address(x, m_top);
-    const _GRGBA c = colour ? *colour : _GRGBA{255, 255, 255, 255};
     if (m_format == 12 || m_format == 268) {
         store16(first, pack12(c) | c.alpha >> 4 << 12);
     } else if (m_format == 4128 && c.alpha < 255) {

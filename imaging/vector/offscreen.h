@@ -40,7 +40,7 @@ public:
     void BlendMask(int x, int y, int value, int weight);
     void SetLineClipMask(int x, int y, int last, uint8_t value, uint8_t weight);
 
-    void Clear(const _GRGBA* colour);
+    void Clear(_GRGBA colour);
 
     // For renderers that write pixels themselves. Null outside the clip box.
     uint8_t* pixelAt(int x, int y) const { return isInside(x, y) ? address(x, y) : nullptr; }

@@ -201,7 +201,6 @@ TEST(Offscreens, FormatsTakeTheirOwnBytes) {
         Bytes cleared = c.solid;
         if (c.format == 12) cleared[1] |= 0xF0;
         if (c.format == 4128) cleared = {0, 128, 255, 255};
-        if (c.format == -24) cleared = {0, 128, 255};
         EXPECT_EQ(bytesAt(drawing, 7, 3), cleared) << c.format;
         EXPECT_EQ(bytesAt(drawing, 4, 3), Bytes(c.bytes, 0)) << c.format;
     }

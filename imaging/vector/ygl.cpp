@@ -34,7 +34,10 @@ void yglMoveMask(GRender* render, int32_t x, int32_t y) {
     if (render) render->MoveMask(x, y);
 }
 void yglClear(GRender* render, const _GRGBA* colour) {
-    if (render && render->canDraw) render->offscreen.Clear(colour);
+    if (!render || !render->canDraw) return;
+    _GRGBA stored = colour ? *colour : _GRGBA{255, 255, 255, 255};
+    if (render->mesh.swapRedBlue) std::swap(stored.red, stored.blue);
+    render->offscreen.Clear(stored);
 }
 
 int32_t yglBeginShape(GRender* render, uint32_t rule, _EFillLayer layer, const _RENDERPARAM* param) {

@@ -87,7 +87,7 @@ int32_t yglBeginCanvas(GRender* render, uint32_t mode);
 void yglEndCanvas(GRender* render, uint32_t mode);
 void yglDestroyMask(GRender* render);
 void yglMoveMask(GRender* render, int32_t x, int32_t y);
-void yglClear(GRender* render, const _GRGBA* colour);
+void yglClear(GRender* render, const _GRGBA* colour);  // null: white
 
 // --- A shape is a path between these two. Rule 1 is non-zero, all others are even-odd.
 int32_t yglBeginShape(GRender* render, uint32_t rule, _EFillLayer layer, const _RENDERPARAM* param);
