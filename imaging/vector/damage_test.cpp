@@ -139,12 +139,14 @@ TEST(Damage, ImpossibleOffscreensAreRefusedOrStayEmpty) {
         _GOFFSCR offscreen;
         bool accepted;
     };
-    const Case cases[] = {
-        {{0, 0, -1, 10, 8, 10, pixels.data()}, false}, {{0, 0, INT32_MAX, INT32_MAX, 8, 10, pixels.data()}, false},
-        {{0, 0, 10, 10, 8, 10, nullptr}, true},        {{0, 0, 10, 10, 8, -10, pixels.data()}, true},
-        {{0, 0, 50, 10, 8, 10, pixels.data()}, true},  // rows wider than their pitch
-        {{0, 0, 50, 10, 4128, 10, pixels.data()}, true},
-        {{0, 0, 0, 0, 8, 0, pixels.data()}, true},     {{0, 0, 10, 10, INT32_MIN, 10, pixels.data()}, true}};
+    const Case cases[] = {{{0, 0, -1, 10, 8, 10, pixels.data()}, false},
+                          {{0, 0, INT32_MAX, INT32_MAX, 8, 10, pixels.data()}, false},
+                          {{0, 0, 10, 10, 8, 10, nullptr}, true},
+                          {{0, 0, 10, 10, 8, -10, pixels.data()}, true},
+                          {{0, 0, 50, 10, 8, 10, pixels.data()}, true},  // rows wider than their pitch
+                          {{0, 0, 50, 10, 4128, 10, pixels.data()}, true},
+                          {{0, 0, 0, 0, 8, 0, pixels.data()}, true},
+                          {{0, 0, 10, 10, INT32_MIN, 10, pixels.data()}, true}};
     void* brush = yglCreateSolidBrush({255, 255, 255, 255});
     for (const auto& [offscreen, accepted] : cases) {
         GRender* render = yglCreate(&offscreen);
