@@ -41,6 +41,7 @@ uint32_t check(const MBITMAP* source, const MBITMAP* destination, const __tag_re
 uint32_t planesFrom(const MBITMAP& bitmap, const __tag_rect& rect, Planes* planes) {
     PlaneLayout layout;
     if (const uint32_t result = PlaneLayout::of(bitmap.colorId, &layout)) return result;
+    if (rect.left % layout.pixelsTogether() != 0) return kUnsupported;
     *planes = planesOf(bitmap).at(layout, rect.left, rect.top);
     return kOk;
 }

@@ -156,6 +156,35 @@ TEST_F(BitmapTest, EditsEveryColourId) {
     EXPECT_GE(edited, int(std::size(kAllIds)));
 }
 
+TEST_F(BitmapTest, MovesThePixelsOfEveryColourId) {
+    Picture picture = smoothPicture(64, 48);
+    const MBITMAP original = bitmapOf(picture);
+    const __tag_rect rect = {8, 4, 24, 16}, odd = {7, 4, 23, 16};
+    for (const uint32_t colorId : kAllIds) {
+        SCOPED_TRACE(testing::Message() << std::hex << colorId);
+        TestBitmap bitmap(colorId, 64, 48), turned(colorId, 64, 48), part(colorId, 16, 12);
+        const uint32_t converted = MdBitmapColorConvert(manager, &original, &bitmap);
+        ASSERT_EQ(converted, colorId == kColorIndex8 ? kUnsupported : kOk) << "nobody brings a palette";
+        if (converted != kOk) continue;
+        ASSERT_EQ(MdBitmapRotate(manager, &bitmap, &turned, 180), kOk);
+        ASSERT_EQ(MdBitmapCrop(manager, &bitmap, &part, &rect), kOk);
+
+        TestBitmap seen(kColorRgb24, 64, 48), seenTurned(kColorRgb24, 64, 48), seenPart(kColorRgb24, 16, 12);
+        ASSERT_EQ(MdBitmapColorConvert(manager, &bitmap, &seen), kOk);
+        ASSERT_EQ(MdBitmapColorConvert(manager, &turned, &seenTurned), kOk);
+        ASSERT_EQ(MdBitmapColorConvert(manager, &part, &seenPart), kOk);
+        TestBitmap expected(kColorRgb24, 64, 48), expectedPart(kColorRgb24, 16, 12);
+        ASSERT_EQ(MdBitmapRotate(manager, &seen, &expected, 180), kOk);
+        ASSERT_EQ(MdBitmapCrop(manager, &seen, &expectedPart, &rect), kOk);
+        EXPECT_TRUE(areEqual(expected, seenTurned));
+        EXPECT_TRUE(areEqual(expectedPart, seenPart));
+
+        // The second of two pixels that share their chroma cannot stand first.
+        const bool isPaired = colorFamily(colorId) == kFamilyYuv && !bitmap.plane[1];
+        EXPECT_EQ(MdBitmapCrop(manager, &bitmap, &part, &odd), isPaired ? kUnsupported : kOk);
+    }
+}
+
 TEST_F(BitmapTest, RefusesImpossibleEdits) {
     TestBitmap source(kColorBgr24, 10, 10), target(kColorBgr24, 10, 10), small(kColorBgr24, 4, 4);
     const __tag_rect bounds = all(source), empty = {2, 2, 2, 5}, outside = {0, 0, 11, 10};

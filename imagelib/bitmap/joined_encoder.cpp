@@ -62,6 +62,7 @@ uint32_t MdMultiThread_AttachStream(MdBandEncoderHandle encoder, MStreamHandle o
     uint32_t joinedBytes = 0;
     if (capacity > INT32_MAX || !joined.reserve(size_t(capacity))) return kNoMemory;
     if (const uint32_t result = readAll(first, joined, &joinedBytes)) return result;
+    // The file is complete then: it has nothing behind its end that a third band would need.
     if (const uint32_t result =
             MdUtilsJpgAttachStream(joined.data(), &joinedBytes, 0, end.data(), endBytes, uint32_t(joined.size())))
         return result;

@@ -56,6 +56,7 @@ TEST(Bitmap, KeepsPitchesThatTheLinesFitInto) {
     } kCases[] = {
         {"wider", {kColorBgr24, 3, 2, {100}, {}}, kOk, 100, 0},
         {"too narrow", {kColorBgr24, 3, 2, {8}, {}}, kBadArgument, 8, 0},
+        {"half a pair of pixels", {kColorYuv422Code6, 3, 16, {6}, {}}, kBadArgument, 6, 0},
         {"backwards", {kColorBgr24, 3, 2, {-12}, {}}, kBadArgument, -12, 0},
         {"all three", {kColorYuvPlanar22, 10, 10, {64, 32, 48}, {}}, kOk, 64, 32},
         {"one of three counts for nothing", {kColorYuvPlanar22, 10, 10, {64}, {}}, kOk, 16, 8},
