@@ -47,10 +47,18 @@ public:
     bool seek(uint32_t position) { return MStreamSeek(m_stream, 0, static_cast<int32_t>(position)) == 0; }
     uint32_t readSome(void* to, uint32_t bytes) { return MStreamRead(m_stream, to, bytes); }
     bool read(void* to, uint32_t bytes) { return readSome(to, bytes) == bytes; }
-    // Markers and lengths. 0 is neither: a segment's length counts its own two bytes.
+    // 0 is neither a marker nor a length: a segment's length counts its own two bytes.
     uint16_t number() {
         uint8_t bytes[2];
         return read(bytes, 2) ? loadBig16(bytes) : 0;
+    }
+    // Any number of 0xFF may stand in front of a marker (ITU T.81, B.1.1.2), and programs that edit photos use them to
+    // fill gaps between segments.
+    uint16_t marker() {
+        uint16_t found = number();
+        uint8_t next;
+        while (found == 0xFFFF && read(&next, 1)) found = static_cast<uint16_t>(0xFF00 | next);
+        return found;
     }
     // What a segment has behind its length field; false when the file ends before.
     bool content(uint32_t& bytes) {
@@ -114,7 +122,7 @@ bool writeJpeg(MStreamHandle to, Source& jpeg, Source& file, const _tagInsertHea
 bool SkipInsertHead(Source& jpeg, _tagInsertHeader* record) {
     const uint32_t start = jpeg.position();
     for (;;) {
-        const uint16_t marker = jpeg.number();
+        const uint16_t marker = jpeg.marker();
         uint32_t bytes;
         if (marker >> 8 != 0xFF || marker == DQT || !jpeg.content(bytes)) break;
         const uint32_t end = jpeg.position() + bytes;
@@ -140,7 +148,7 @@ template <class Sink>
 bool readParts(Source& jpeg, _tagInsertHeader* record, Sink sink) {
     if (!jpeg || jpeg.size() < kSmallestToRead || jpeg.number() != SOI) return false;
     SkipInsertHead(jpeg, record);
-    if (jpeg.number() != kApp15) return false;
+    if (jpeg.marker() != kApp15) return false;
     const auto content = std::make_unique<uint8_t[]>(0x10000);
     do {
         uint32_t bytes;
@@ -148,7 +156,7 @@ bool readParts(Source& jpeg, _tagInsertHeader* record, Sink sink) {
         if (bytes <= SEC_HEADER.size() || std::memcmp(content.get(), SEC_HEADER.data(), SEC_HEADER.size()) != 0)
             continue;
         if (!sink(content.get() + SEC_HEADER.size(), bytes - static_cast<uint32_t>(SEC_HEADER.size()))) return false;
-    } while (jpeg.number() == kApp15);
+    } while (jpeg.marker() == kApp15);
     return true;
 }
 

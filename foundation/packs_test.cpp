@@ -232,6 +232,24 @@ TEST(FileInJpeg, WithoutARecordItIsFoundOnlyRightBehindTheStart) {
     EXPECT_EQ(share.stored(), "123");
 }
 
+TEST(FileInJpeg, IsFoundBehindFillBytes) {
+    Share share;
+    writeFile(share.jpeg, fixtureJpeg());
+    const std::string content = counted(65527);
+    ASSERT_TRUE(share.insert(content));
+    std::string jpeg = readFile(share.jpeg);
+    // In front of the file's second part, its first, and the record.
+    size_t at = jpeg.size();
+    for (const size_t fill : {1, 4, 7}) {
+        at = jpeg.rfind("ZELMOTE", at) - 4;
+        jpeg.insert(at, fill, '\xFF');
+    }
+    writeFile(share.jpeg, jpeg);
+    EXPECT_TRUE(share.stored() == content);
+    ShareRecord record;
+    EXPECT_TRUE(FOJ::GetInsertHead(wide(share.jpeg).c_str(), &record.head));
+}
+
 TEST(FileInJpeg, AFailureLeavesTheJpegAsItWas) {
     Share share;
     const auto expectRefused = [&](const std::string& jpeg, const std::string& file, const char* why) {
