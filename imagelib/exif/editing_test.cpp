@@ -145,15 +145,62 @@ TEST(Editing, ExchangesThumbnails) {
     }
 }
 
-// What a pointer reaches stays at its place, so only its own entry changes when a value is shared.
-TEST(Editing, LeavesSharedValuesAlone) {
-    const std::string ratio = std::string("\x48\0\0\0\1\0\0\0", 8);
-    const std::string tiff = std::string("II*\0\x8\0\0\0\2\0", 10) + std::string("\x1A\1\5\0\1\0\0\0\x26\0\0\0", 12) +
-                             std::string("\x1B\1\5\0\1\0\0\0\x26\0\0\0", 12) + std::string(4, '\0') + ratio;
+std::string little(uint32_t number, size_t bytes) {
+    std::string stored(4, '\0');
+    storeLittle32(stored.data(), number);
+    return stored.substr(0, bytes);
+}
+
+std::string entry(uint32_t tag, uint32_t type, uint32_t count, uint32_t value) {
+    return little(tag, 2) + little(type, 2) + little(count, 4) + little(value, 4);
+}
+
+std::string photoWith(const std::string& tiff) {
     const std::string photo = fixtureText("420_1x1.jpg");
     std::string exif = std::string("\xFF\xE1\0\0Exif\0\0", 10) + tiff;
     storeBig16(&exif[2], static_cast<uint16_t>(exif.size() - 2));
-    const TestStream stream(photo.substr(0, 2) + exif + photo.substr(2));
+    return photo.substr(0, 2) + exif + photo.substr(2);
+}
+
+// New values go to the block's end, where thumbnails like to be.
+TEST(Editing, WritesOverNoThumbnail) {
+    constexpr uint32_t kStrips = 0x0111, kStripSizes = 0x0117, kPlace = 0x0201, kLength = 0x0202;
+    const std::string white(600, '\xFF'), jpeg = "\xFF\xD8 a thumbnail \xFF\xD9";
+    const struct {
+        const char* why;
+        uint32_t placeTag, lengthTag, length;
+        std::string thumbnail;
+    } cases[] = {
+        {"white, without compression", kStrips, kStripSizes, 600, white},
+        {"without a length", kPlace, kLength, 0, jpeg},
+        {"shorter than it says", kPlace, kLength, 5000, jpeg},
+        {"nothing at all", kPlace, kLength, 0, ""},
+    };
+    for (const auto& c : cases) {
+        // An empty directory, and the thumbnail's behind it.
+        const uint32_t place = 14 + 2 + 2 * 12 + 4;
+        const TestStream stream(photoWith(std::string("II*\0\x8\0\0\0\0\0\xE\0\0\0\2\0", 16) +
+                                          entry(c.placeTag, 4, 1, place) + entry(c.lengthTag, 4, 1, c.length) +
+                                          little(0, 4) + c.thumbnail));
+        const std::string before = thumbnailOf(stream.content());
+        size_t size = 0;
+        for (const char letter : {'a', 'b', 'c'}) {
+            ASSERT_EQ(set(stream.handle, {{0x0131, std::string(300, letter)}, {0x9286, std::string(40, letter)}}), kOk)
+                << c.why;
+            const std::string now = stream.content();
+            EXPECT_EQ(now.substr(now.find("II*") + place, c.thumbnail.size()), c.thumbnail) << c.why;
+            EXPECT_EQ(thumbnailOf(now), before) << c.why;
+            EXPECT_NE(now.find(std::string(300, letter)), std::string::npos) << c.why;
+            if (size == 0) size = now.size();
+            EXPECT_EQ(now.size(), size) << c.why;
+        }
+    }
+}
+
+// What a pointer reaches stays at its place, so only its own entry changes when a value is shared.
+TEST(Editing, LeavesSharedValuesAlone) {
+    const TestStream stream(photoWith(std::string("II*\0\x8\0\0\0\2\0", 10) + entry(0x011A, 5, 1, 38) +
+                                      entry(0x011B, 5, 1, 38) + little(0, 4) + words({72, 1})));
     ASSERT_EQ(set(stream.handle, {{0x011A, words({300, 1})}}), kOk);
     MeExifInfo* info = nullptr;
     ASSERT_EQ(MeGetExifInfo(stream.handle, &info, 1), kOk);

@@ -39,10 +39,13 @@ Result changeTiff(const Record& record, ThumbnailChange thumbnail, Buffer& tiff)
     TiffEditor editor(tiff);
     if (thumbnail.kind == ThumbnailChange::Remove) editor.removeThumbnail();
     Result result = editor.apply(record);
+    const Range old = TiffBlock(record.tiff).thumbnail();
+    if (result == kOk && thumbnail.kind != ThumbnailChange::Remove && TiffBlock(tiff).thumbnail().size() > old.size())
+        result = editor.endThumbnail(old.size());
     if (result == kOk && thumbnail.kind == ThumbnailChange::Replace) result = editor.setThumbnail(thumbnail.jpeg);
     if (result != kOk) return result;
     bool kept = keepsTheRest(record, TiffBlock(tiff));
-    if (const Range old = TiffBlock(record.tiff).thumbnail(); thumbnail.kind == ThumbnailChange::Keep)
+    if (thumbnail.kind == ThumbnailChange::Keep)
         kept &= std::memcmp(tiff.data() + old.start, record.tiff.data() + old.start, old.size()) == 0;
     return kept ? kOk : kUnsupported;
 }
@@ -50,7 +53,7 @@ Result changeTiff(const Record& record, ThumbnailChange thumbnail, Buffer& tiff)
 Result makeTiff(const Record& record, ThumbnailChange thumbnail, Buffer& tiff) {
     if (!record.isNew()) return changeTiff(record, thumbnail, tiff);
     const Result result = writeNewTiff(record, thumbnail.jpeg, tiff);
-    return result == kOk && tiff.size() > TiffEditor::kLongest ? kBadArgument : result;
+    return result == kOk && tiff.size() > kLongestTiff ? kBadArgument : result;
 }
 
 }  // namespace

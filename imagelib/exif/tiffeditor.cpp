@@ -7,6 +7,7 @@ namespace exif {
 namespace {
 
 constexpr uint8_t kFree = 0xFF;
+constexpr uint32_t kMostStrips = 1024;
 constexpr Ifd kDirectories[] = {Ifd::Main, Ifd::Exif, Ifd::Interop, Ifd::Gps, Ifd::Thumbnail};
 
 bool isFill(uint8_t byte) { return byte == kFree || byte == 0; }
@@ -21,8 +22,12 @@ void forEachItem(const TiffBlock& tiff, Visit visit) {
         visit(tiff.directoryRange(directory));
         const uint32_t count = tiff.entryCount(directory);
         for (uint32_t i = 0; i < count; ++i)
-            if (const Entry entry = tiff.entry(directory, i); entry.hasOwnPlace() && entry.value.size() > 0)
-                visit(entry.value);
+            if (const Range place = tiff.place(tiff.entry(directory, i)); place.size() > 0) visit(place);
+        // A picture without compression, the other kind of thumbnail.
+        const auto strips = tiff.findEntry(directory, kTagStrips), sizes = tiff.findEntry(directory, kTagStripSizes);
+        for (uint32_t i = 0; strips && sizes && i < strips->count && i < sizes->count && i < kMostStrips; ++i)
+            if (const uint32_t at = tiff.number(*strips, i); at != 0 && at < tiff.bytes().size())
+                visit(Range{at, at + std::min(tiff.number(*sizes, i), kLongestTiff)});
     }
     if (const Range thumbnail = tiff.thumbnail(); thumbnail.size() > 0) visit(thumbnail);
 }
@@ -55,7 +60,7 @@ Result TiffEditor::takeBehind(uint32_t at, uint32_t end) {
     const bool atEnd = at >= freeEnd();
     const auto isFree = [](uint8_t byte) { return byte == kFree; };
     if (!atEnd && (end > size || !std::all_of(m_bytes.data() + at, m_bytes.data() + end, isFree))) return kNotFound;
-    if (end > kLongest) return kBadArgument;
+    if (end > kLongestTiff) return kBadArgument;
     if (end > size && !m_bytes.append(end - size, kFree)) return kNoMemory;
     for (Range& freed : m_freed)
         if (freed.overlaps({at, end})) freed = {};
@@ -71,7 +76,7 @@ Result TiffEditor::allocate(uint32_t size, uint32_t& at) {
         return kOk;
     }
     at = (freeEnd() + 1) & ~1u;
-    if (uint64_t{at} + size > kLongest) return kBadArgument;
+    if (uint64_t{at} + size > kLongestTiff) return kBadArgument;
     const uint32_t end = at + size;
     if (end > m_bytes.size() && !m_bytes.append(end - m_bytes.size(), kFree)) return kNoMemory;
     for (Range& freed : m_freed)
@@ -259,6 +264,10 @@ void TiffEditor::removeThumbnail() {
     const uint32_t link = tiff.linkAt(directory);
     put(tiff.linkAt(tiff.find(Ifd::Main)), link != 0 ? tiff.u32(link) : 0);
     for (const Range range : ranges) release(range);
+}
+
+Result TiffEditor::endThumbnail(uint32_t size) {
+    return setNumber(Ifd::Thumbnail, size != 0 ? kTagThumbnailLength : kTagThumbnail, size);
 }
 
 Result TiffEditor::setThumbnail(ByteSpan jpeg) {

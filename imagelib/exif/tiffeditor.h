@@ -14,9 +14,6 @@ namespace exif {
 // again.
 class TiffEditor {
 public:
-    // Longer blocks don't fit into a segment.
-    static constexpr uint32_t kLongest = 0xFFFF - 2 - kExifSignature;
-
     explicit TiffEditor(Buffer& bytes) : m_bytes(bytes) {}
 
     // All that was set or deleted in the record. 2 when the block would become too long; it is useless then.
@@ -24,6 +21,9 @@ public:
     // Leaves a directory alone that describes a thumbnail of another kind.
     void removeThumbnail();
     Result setThumbnail(ByteSpan jpeg);
+    // For one that says nothing or too much about its length: it ended with the block before that grew. One that began
+    // there was none.
+    Result endThumbnail(uint32_t size);
 
 private:
     TiffBlock view() const { return TiffBlock(m_bytes); }
