@@ -113,6 +113,8 @@ Result apply(const Splice& splice, MStreamHandle stream) {
     const KeepPosition position(stream);
     if (!MStreamFlush(stream)) return kWriteFailed;
     const uint32_t size = MStreamGetSize(stream);
+    // A file system that fails can tell a size of 0.
+    if (size < splice.at + splice.removed) return kReadFailed;
     Buffer old;
     if (!old.resize(splice.removed)) return kNoMemory;
     if (splice.removed > 0)
@@ -135,6 +137,7 @@ Result apply(const Splice& splice, MStreamHandle stream) {
         if (NewFile file(stream); file.stream()) {
             const Result result = copyWith(splice, stream, file.stream());
             if (result != kOk) return result;
+            if (MStreamGetSize(file.stream()) != size - splice.removed + splice.bytes.size()) return kReadFailed;
             return file.commit() ? kOk : kWriteFailed;
         }
     if (splice.bytes.size() < splice.removed) return kUnsupported;
