@@ -145,13 +145,21 @@ uint32_t Header::start() const {
 Result plan(const SegmentWalker& file, const Header& header, Exchange exchange, Fill fill, Splice& splice) {
     std::vector<Segment>& gone = exchange.gone;
     Buffer& fresh = exchange.fresh;
-    const uint32_t insertAt = std::min(exchange.insertAt, header.pictureIndex);
-    uint32_t from = insertAt, to = insertAt, freed = 0;
+    uint32_t room = 0, first = exchange.insertAt;
     for (Segment& segment : gone) {
         segment.end += fillBehind(file, segment.end, header.end);
+        room += segment.size();
+        first = std::min(first, segment.start);
+    }
+    // What finds room behind the index of pictures moves none of them.
+    const bool fits = fill == Fill::KeepSize && first > header.pictureIndex && fresh.size() <= room;
+    const uint32_t index = fits ? header.end : header.pictureIndex;
+    const uint32_t insertAt = std::min(exchange.insertAt, index);
+    uint32_t from = insertAt, to = insertAt, freed = 0;
+    for (const Segment& segment : gone) {
         from = std::min(from, segment.start);
         to = std::max(to, segment.end);
-        if (segment.start < header.pictureIndex) freed += segment.size();
+        if (segment.start < index) freed += segment.size();
     }
     if (fill == Fill::KeepSize && freed > fresh.size())
         if (const Result result = appendFill(fresh, freed - static_cast<uint32_t>(fresh.size()))) return result;
@@ -174,7 +182,7 @@ Result plan(const SegmentWalker& file, const Header& header, Exchange exchange, 
         if (!inserted && segment.start >= insertAt)
             if (const Result result = insert()) return result;
         if (const Result result = keepUpTo(segment.start)) return result;
-        if (segment.start > header.pictureIndex && !splice.bytes.append(segment.size(), 0xFF)) return kNoMemory;
+        if (segment.start > index && !splice.bytes.append(segment.size(), 0xFF)) return kNoMemory;
         at = segment.end;
     }
     return inserted ? kOk : insert();
@@ -242,28 +250,31 @@ uint32_t MeAddExifToReservedSpaceInJpegFile(MStreamHandle stream, const uint8_t*
     if (!stream || bytes.empty()) return kBadArgument;
     const KeepPosition position(stream);
     SegmentWalker walker(bytes);
-    Segment fresh, old;
+    Segment fresh;
     const bool single = walker.next(fresh) && isExif(walker, fresh) && fresh.end == bytes.size();
     if (!single) return MeAddExifToJpegFile(stream, block, size);
 
     SegmentWalker file(stream);
-    FrameSize frame;
-    Result result = file.begin();
-    if (result == kOk) result = readFrameSize(file, frame);
-    file = SegmentWalker(stream);
-    if (result == kOk) result = file.begin();
-    if (result == kOk) result = findExif(file, old);
-    if (result != kOk) return result == kNoExif ? kUnsupported : result;
+    Header header;
+    Result result = readHeader(file, header);
+    if (result != kOk) return result;
+    const auto isOld = [&](const Segment& segment) { return isExif(file, segment); };
+    const auto old = std::ranges::find_if(header.segments, isOld);
+    if (old == header.segments.end()) return kUnsupported;
 
-    Splice splice = {old.start, old.size(), {}};
-    if (!splice.bytes.assign(bytes)) return kNoMemory;
-    replaceImageSize(splice.bytes.bytes(), frame);
-    if (bytes.size() <= old.size()) {
+    Exchange exchange;
+    if (!exchange.fresh.assign(bytes)) return kNoMemory;
+    replaceImageSize(exchange.fresh.bytes(), header.frame);
+    if (bytes.size() <= old->size()) {
         // The segment keeps its length, and what lay behind the new content stays.
         const auto head = static_cast<uint32_t>(bytes.size());
-        storeBig16(splice.bytes.data() + 2, static_cast<uint16_t>(old.size() - 2));
-        result = readBytes(file, old.start + head, old.size() - head, splice.bytes);
+        storeBig16(exchange.fresh.data() + 2, static_cast<uint16_t>(old->size() - 2));
+        result = readBytes(file, old->start + head, old->size() - head, exchange.fresh);
     }
+    exchange.gone = {*old};
+    exchange.insertAt = old->start;
+    Splice splice;
+    if (result == kOk) result = plan(file, header, std::move(exchange), Fill::KeepSize, splice);
     return result == kOk ? apply(splice, stream) : result;
 }
 

@@ -55,7 +55,7 @@ Entry TiffBlock::entry(uint32_t directory, uint32_t index) const {
 Range TiffBlock::place(const Entry& entry) const {
     const uint64_t size = uint64_t{entry.count} * typeSize(entry.type);
     const uint32_t start = u32(entry.at + 8);
-    if (size <= 4 || start >= m_bytes.size()) return {};
+    if (size <= 4 || start > m_bytes.size()) return {};
     const uint64_t end = start + size;
     return {start, end <= kLongestTiff ? static_cast<uint32_t>(end) : static_cast<uint32_t>(m_bytes.size())};
 }

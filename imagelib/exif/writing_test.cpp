@@ -212,6 +212,15 @@ TEST(Block, TakesTheOldOnesPlace) {
         EXPECT_EQ(stream.content(), start + jfif + exifSegment(2000, 'n') + kPicture);
         EXPECT_EQ(add(stream.handle, other), kOk) << "nothing is left to write";
     }
+    const std::string index = segment(0xE2, std::string("MPF\0index", 9));
+    {
+        const TestStream stream(start + index + exifSegment(1000, 'o') + kPicture);
+        std::string block = exifSegment(5000, 'n');
+        EXPECT_EQ(MExif_AddExifToReservedSpaceInJpegFile(stream.handle, reinterpret_cast<uint8_t*>(block.data()), 5000),
+                  kOk);
+        EXPECT_EQ(stream.content(), start + block + index + std::string(1000, '\xFF') + kPicture)
+            << "other pictures keep their distance from their index";
+    }
     for (const uint32_t size : {1000u, 5000u}) {
         const TestStream stream(start + exifSegment(4098, 'o') + kPicture);
         std::string block = exifSegment(size, 'n');
@@ -249,8 +258,9 @@ TEST(Block, ReplacesOnlyWhatItBrings) {
         {"nothing moves behind the index of pictures", exif + index + icc, newIcc,
          exif + newIcc + index + fill(icc.size())},
         {"an index comes with all that follows", exif + index + icc, fresh + index + icc, fresh + index + icc},
-        {"EXIF behind the index moves in front of it", index + exif + xmp, fresh,
-         fresh + index + fill(exif.size()) + xmp},
+        {"EXIF behind the index stays if it fits", index + exif + xmp, fresh, index + fresh + xmp},
+        {"and else moves in front of it", index + exif + xmp, exifSegment(60, 'n'),
+         exifSegment(60, 'n') + index + fill(exif.size()) + xmp},
     };
     for (const auto& c : cases) {
         const TestStream stream(start + c.file + kPicture);
