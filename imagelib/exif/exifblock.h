@@ -21,6 +21,8 @@ class StreamSegments {
 public:
     static constexpr uint32_t kHeader = 17;  // with the marker
     bool isNext(const SegmentWalker& walker, const Segment& segment);
+    // Whether another program's came by. Ours are not found behind them.
+    bool hadForeign() const { return m_foreign; }
 
 private:
     uint16_t m_index = 0;

@@ -74,6 +74,9 @@ public:
         return std::ranges::any_of(m_others, [&](const Identifier& other) { return other.matches(file, segment); });
     }
 
+    // From here on the file has no place for the stream that the block brings.
+    bool isTooLate() const { return m_stream && m_fileStream.hadForeign(); }
+
 private:
     void add(uint8_t marker, ByteSpan payload) {
         const auto end = std::ranges::find(payload, uint8_t{0});
@@ -201,8 +204,10 @@ Result planSegments(SegmentWalker& file, ByteSpan block, Fill fill, Splice& spli
     replaceImageSize(exchange.fresh.bytes(), header.frame);
 
     bool hasExif = false;
+    uint32_t latest = header.end;
     for (const Segment& segment : header.segments) {
         const bool old = replaced.has(file, segment);
+        if (replaced.isTooLate()) latest = std::min(latest, segment.start);
         if (!hasExif && isExif(file, segment)) {
             exchange.insertAt = old ? segment.start : segment.end;
             hasExif = true;
@@ -211,6 +216,7 @@ Result planSegments(SegmentWalker& file, ByteSpan block, Fill fill, Splice& spli
         // Who brings a new index knows what stands behind it.
         if (old && isPictureIndex(file, segment)) header.pictureIndex = header.end;
     }
+    exchange.insertAt = std::min(exchange.insertAt, latest);
     return plan(file, header, std::move(exchange), fill, splice);
 }
 

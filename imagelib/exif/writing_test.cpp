@@ -252,6 +252,8 @@ TEST(Block, ReplacesOnlyWhatItBrings) {
         {"a stream goes with its EXIF data, and leaves room in them", exif + own("gone") + typed("kept") + icc, fresh,
          exifSegment(50, 'n') + typed("kept") + icc},
         {"flashpix stays", exif + flashpix + comment, fresh, fresh + flashpix + comment},
+        {"a stream goes in front of flashpix, to be found", flashpix + exif, fresh + own("new"),
+         fresh + own("new") + flashpix},
         {"typed streams alone", exif + typed("old") + xmp, typed("new"), exif + typed("new") + xmp},
         {"new kinds go behind EXIF", xmp + exif + icc, comment, xmp + exif + comment + icc},
         {"a profile", exif + xmp + icc + comment, newIcc, exif + newIcc + xmp + comment},
