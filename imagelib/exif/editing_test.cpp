@@ -3,6 +3,7 @@
 #include <set>
 #include <sstream>
 
+#include "imagelib/exif/adjustment.h"
 #include "imagelib/exif/exif.h"
 #include "platform/bytes.h"
 #include "testing/exiftool.h"
@@ -195,6 +196,41 @@ TEST(Editing, WritesOverNoThumbnail) {
             EXPECT_EQ(now.size(), size) << c.why;
         }
     }
+}
+
+// A maker's note that tells where a preview stands: behind the picture, counted from the EXIF data.
+TEST(Editing, MakersFindTheirPreviews) {
+    const std::string note = "maker's" + std::string("\1\1\4\0\1\0\0\0", 8);
+    const std::string photo =
+        photoWith(std::string("II*\0\x8\0\0\0\1\0", 10) + entry(0x8769, 4, 1, 26) + little(0, 4) + little(1, 2) +
+                  entry(0x927C, 7, static_cast<uint32_t>(note.size()) + 4, 44) + little(0, 4) + note + "HERE");
+    const std::string preview = "\xFF\xD8\xFF a preview";
+    std::string file = photo + preview;
+    storeLittle32(&file[file.find("HERE")], static_cast<uint32_t>(photo.size() - file.find("II*")));
+    const TestStream stream(file);
+    const auto found = [&] {
+        const std::string now = stream.content();
+        return now.substr(now.find("II*") + loadLittle32(&now[now.find(note) + note.size()]));
+    };
+    ASSERT_EQ(found(), preview);
+
+    // The same handle writes twice, the second time over what it had read.
+    MExifHandle handle = nullptr;
+    ASSERT_EQ(MExif_Create(nullptr, &handle), kOk);
+    ASSERT_EQ(MExif_InitFromStream(handle, stream.handle), kOk);
+    for (const int32_t length : {300, 600}) {
+        uint8_t* block = nullptr;
+        int32_t size = 0;
+        EXPECT_EQ(MExif_SetFieldData(handle, 0x0131, std::string(600, 't').data(), length), kOk);
+        EXPECT_EQ(MExif_LockExifData(handle, &block, &size), kOk);
+        EXPECT_EQ(MExif_AddExifToJpegFile(stream.handle, block, size), kOk);
+        EXPECT_EQ(found(), preview) << length;
+    }
+    MExif_Destroy(handle);
+
+    const VexaltoInfo values = {};
+    EXPECT_EQ(MExif_AddVexaltoInfoToJpegFile(stream.handle, &values), kOk);
+    EXPECT_EQ(found(), preview) << "the change is behind the EXIF data";
 }
 
 // What a pointer reaches stays at its place, so only its own entry changes when a value is shared.

@@ -1,6 +1,7 @@
 #include "imagelib/exif/rewrite.h"
 
 #include "imagelib/exif/exifblock.h"
+#include "imagelib/exif/previews.h"
 #include "platform/bytes.h"
 
 namespace exif {
@@ -188,7 +189,9 @@ Result plan(const SegmentWalker& file, const Header& header, Exchange exchange, 
         if (segment.start > index && !splice.bytes.append(segment.size(), 0xFF)) return kNoMemory;
         at = segment.end;
     }
-    return inserted ? kOk : insert();
+    if (!inserted)
+        if (const Result result = insert()) return result;
+    return keepPreviews(file, header, splice);
 }
 
 Result planSegments(SegmentWalker& file, ByteSpan block, Fill fill, Splice& splice) {

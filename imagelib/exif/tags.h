@@ -82,6 +82,7 @@ inline constexpr uint16_t kTagThumbnailLength = 0x0202;
 inline constexpr uint16_t kTagExifIfd = 0x8769;
 inline constexpr uint16_t kTagGpsIfd = 0x8825;
 inline constexpr uint16_t kTagInteropIfd = 0xA005;
+inline constexpr uint16_t kTagMakerNote = 0x927C;
 inline constexpr uint16_t kTagPixelWidth = 0xA002;
 inline constexpr uint16_t kTagPixelHeight = 0xA003;
 inline constexpr uint16_t kTagInteropIndex = 0x0001;

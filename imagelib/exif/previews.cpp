@@ -1,0 +1,74 @@
+#include "imagelib/exif/previews.h"
+
+#include "imagelib/exif/tiff.h"
+
+namespace exif {
+
+namespace {
+
+constexpr uint32_t kNameSize = 8;  // in a directory, what stands in front of a place
+
+struct Preview {
+    uint32_t noted;  // where in the TIFF block
+    uint32_t at;     // in the file
+};
+
+// Makers' notes have many forms, but this mark stands nowhere in a file except where a picture begins.
+bool isPicture(const SegmentWalker& file, uint32_t at) {
+    uint8_t bytes[3];
+    return file.read(at, bytes, 3) == 3 && std::memcmp(bytes, "\xFF\xD8\xFF", 3) == 0;
+}
+
+std::vector<Preview> findPreviews(const SegmentWalker& file, uint32_t pictureAt, const TiffBlock& tiff,
+                                  uint32_t tiffAt) {
+    std::vector<Preview> found;
+    const uint32_t directory = tiff.find(Ifd::Exif);
+    const auto note = directory != 0 ? tiff.findEntry(directory, kTagMakerNote) : std::nullopt;
+    if (!note || !note->hasOwnPlace()) return found;
+    for (uint32_t noted = note->value.start + kNameSize; noted + 4 <= note->value.end; ++noted) {
+        const uint64_t at = uint64_t{tiffAt} + tiff.u32(noted);
+        if (at > pictureAt && at < file.size() && isPicture(file, static_cast<uint32_t>(at)))
+            found.push_back({noted, static_cast<uint32_t>(at)});
+    }
+    return found;
+}
+
+}  // namespace
+
+Result keepPreviews(const SegmentWalker& file, const Header& header, Splice& splice) {
+    const auto size = static_cast<uint32_t>(splice.bytes.size());
+    const auto old = std::ranges::find_if(header.segments, [&](const Segment& s) { return isExif(file, s); });
+    // Data behind the change move along with the picture.
+    if (size == splice.removed || old == header.segments.end() || old->start >= splice.at + splice.removed) return kOk;
+    Buffer before;
+    const uint32_t tiffAt = old->payload() + kExifSignature;
+    if (const Result result = readBytes(file, tiffAt, old->end - tiffAt, before)) return result;
+    const TiffBlock oldTiff(before);
+    const std::vector<Preview> previews = findPreviews(file, header.end, oldTiff, tiffAt);
+    if (previews.empty()) return kOk;
+
+    if (old->start < splice.at) {
+        Buffer longer;
+        if (const Result result = readBytes(file, old->start, splice.at - old->start, longer)) return result;
+        if (!longer.append(splice.bytes)) return kNoMemory;
+        splice.bytes = std::move(longer);
+        splice.removed += splice.at - old->start;
+        splice.at = old->start;
+    }
+    SegmentWalker walker{ByteSpan(splice.bytes)};
+    Segment fresh;
+    if (findExif(walker, fresh) != kOk) return kOk;
+    const uint32_t freshAt = fresh.payload() + kExifSignature;
+    const auto tiff = splice.bytes.bytes().subspan(freshAt, fresh.end - freshAt);
+    if (TiffBlock(tiff).order() != oldTiff.order()) return kOk;
+    const auto moved = static_cast<uint32_t>(splice.bytes.size()) - splice.removed;
+    for (const Preview& preview : previews) {
+        // Another photo's data have other notes.
+        const uint32_t name = preview.noted - kNameSize;
+        if (preview.noted + 4 > tiff.size() || std::memcmp(&tiff[name], before.data() + name, kNameSize) != 0) continue;
+        storeNumber(&tiff[preview.noted], preview.at + moved - (splice.at + freshAt), oldTiff.order());
+    }
+    return kOk;
+}
+
+}  // namespace exif
