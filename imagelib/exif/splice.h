@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/codec/streamreader.h"
 #include "imagelib/exif/buffer.h"
 #include "platform/result.h"
 
@@ -19,20 +20,5 @@ struct Splice {
 
 // The same outcome in another stream, from where that stands.
 [[nodiscard]] Result copyWith(const Splice& splice, MStreamHandle from, MStreamHandle to);
-
-// Puts a stream back where it stood.
-class KeepPosition {
-public:
-    explicit KeepPosition(MStreamHandle stream) : m_stream(stream), m_position(MStreamTell(stream)) {}
-    ~KeepPosition() {
-        if (m_position != 0xFFFFFFFF) MStreamSeek(m_stream, 0, static_cast<int32_t>(m_position));
-    }
-    KeepPosition(const KeepPosition&) = delete;
-    KeepPosition& operator=(const KeepPosition&) = delete;
-
-private:
-    MStreamHandle m_stream;
-    uint32_t m_position;
-};
 
 }  // namespace exif
