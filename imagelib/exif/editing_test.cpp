@@ -198,6 +198,17 @@ TEST(Editing, WritesOverNoThumbnail) {
     }
 }
 
+// New values would seem to be the lost ones, and every further change to damage them.
+TEST(Editing, GoesOnAfterEndsThatWereCut) {
+    const TestStream stream(photoWith(std::string("II*\0\x8\0\0\0\2\0", 10) + entry(0x011A, 5, 1, 38) +
+                                      entry(0x013B, 2, 70, 46) + little(0, 4)));
+    for (const char letter : {'a', 'b', 'c'}) {
+        const std::string text(60, letter), orientation = {static_cast<char>(letter - 'a' + 1), '\0'};
+        ASSERT_EQ(set(stream.handle, {{0x010F, text}, {0x0112, orientation}}), kOk) << letter;
+        EXPECT_NE(stream.content().find(text), std::string::npos);
+    }
+}
+
 // A maker's note that tells where a preview stands: behind the picture, counted from the EXIF data.
 TEST(Editing, MakersFindTheirPreviews) {
     const std::string note = "maker's" + std::string("\1\1\4\0\1\0\0\0", 8);

@@ -121,7 +121,8 @@ using MdExifHandle = struct MdExifRecord*;
 ZEL_EXPORT uint32_t MdExifCreate(ZMCMHandle manager, MStreamHandle stream, MdExifHandle* handle, uint32_t reserved = 0);
 ZEL_EXPORT uint32_t MdExifGetFieldData(MdExifHandle handle, uint32_t field, void* buffer, int32_t* size);
 ZEL_EXPORT uint32_t MdExifSetFieldData(MdExifHandle handle, uint32_t field, const void* data, int32_t size);
-// Not 0 when changes could not be written. Then the photo is as it was.
+// Not 0 when changes could not be written. What stands in front of the picture and the block behind it are each as they
+// were, or changed as a whole.
 ZEL_EXPORT uint32_t MdExifDestroy(MdExifHandle handle);
 // Several fields at once. What a single one answers is not told.
 ZEL_EXPORT uint32_t MdGetExifFieldData(ZMCMHandle manager, MStreamHandle stream, const uint32_t* fields, void** buffers,

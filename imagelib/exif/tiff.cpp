@@ -53,11 +53,14 @@ Entry TiffBlock::entry(uint32_t directory, uint32_t index) const {
 }
 
 Range TiffBlock::place(const Entry& entry) const {
+    // False numbers must not make the block longer than this.
+    constexpr uint32_t kMostBeyond = 4096;
     const uint64_t size = uint64_t{entry.count} * typeSize(entry.type);
+    const auto end = static_cast<uint32_t>(m_bytes.size());
     const uint32_t start = u32(entry.at + 8);
-    if (size <= 4 || start > m_bytes.size()) return {};
-    const uint64_t end = start + size;
-    return {start, end <= kLongestTiff ? static_cast<uint32_t>(end) : static_cast<uint32_t>(m_bytes.size())};
+    if (size <= 4 || start > end + kMostBeyond) return {};
+    if (start + size <= end + kMostBeyond) return {start, start + static_cast<uint32_t>(size)};
+    return {std::min(start, end), end};
 }
 
 std::optional<Entry> TiffBlock::findEntry(uint32_t directory, uint16_t tag) const {

@@ -56,8 +56,8 @@ public:
     uint32_t number(const Entry& entry, uint32_t index = 0) const;
     ByteSpan value(const Entry& entry) const { return m_bytes.subspan(entry.value.start, entry.value.size()); }
 
-    // Where a value lies that is not in its entry. Other than entry() this also knows values that leave the block,
-    // which may go on in a further segment; it ends them with the block when no block could hold them.
+    // Where a value lies that is not in its entry. Other than entry() this also knows values that leave the block: it
+    // was cut, or goes on in a further segment. What is written there would seem to be theirs.
     Range place(const Entry& entry) const;
 
     // The JPEG thumbnail; empty when there is none. Without a length it ends with the block.
