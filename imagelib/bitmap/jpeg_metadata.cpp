@@ -14,7 +14,7 @@
 namespace {
 
 constexpr uint32_t kPixelXDimension = 0xA002, kPixelYDimension = 0xA003;
-constexpr uint8_t kApp0 = 0xE0, kApp1 = 0xE1, kApp14 = 0xEE;
+constexpr uint8_t kApp0 = 0xE0, kApp1 = 0xE1, kApp2 = 0xE2, kApp14 = 0xEE;
 
 struct FreeRecord {
     void operator()(MeExifInfo* record) const { MeFreeExifInfo(record); }
@@ -49,7 +49,10 @@ uint32_t makeExif(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& tur
                   OwnedBlock& block, int32_t* bytes) {
     MStreamSeek(source, 0, 0);
     MeExifInfo* found = nullptr;
-    if (MeGetExifInfo(source, &found, 1) != kOk) return kOk;
+    const uint32_t read = MeGetExifInfo(source, &found, 1);
+    // What could not be read must not count as none: the turned photo would lose it.
+    if (read == kNoMemory || read == kReadFailed) return read;
+    if (read != kOk) return kOk;
     const OwnedRecord record(found);
     if (turn.transform != kTransformNone) {
         const uint16_t width = uint16_t(size.cx), height = uint16_t(size.cy);
@@ -74,6 +77,8 @@ bool isCarried(std::string_view segment, bool hasExif, bool keepsCoefficients) {
     const uint8_t marker = uint8_t(segment[1]);
     if (marker == kApp0) return !hasExif && segment.size() == 18;
     if (marker == kApp14) return keepsCoefficients;
+    // An index of further pictures behind this one, which stay with the old file.
+    if (marker == kApp2 && segment.substr(4, 4) == std::string_view("MPF\0", 4)) return false;
     return marker != kApp1 || segment.substr(4, 6) != std::string_view("Exif\0\0", 6);
 }
 

@@ -165,6 +165,15 @@ TEST_F(BitmapTest, TurnsEverySampling) {
     }
 }
 
+TEST_F(BitmapTest, LeavesTheIndexOfFurtherPicturesBehind) {
+    std::string photo = readFile(ZEL_FIXTURES "/420_aligned.jpg");
+    photo.insert(2, std::string("\xFF\xE2\0\x0BMPF\0index\xFF\xE2\0\x0Bother\0two", 26));
+    const TestStream source(photo), target;
+    ASSERT_EQ(MdFileRotateFlip(manager, source.handle, target.handle, 90, 0), kOk);
+    EXPECT_EQ(target.content().find("MPF"), std::string::npos);
+    EXPECT_NE(target.content().find("other"), std::string::npos);
+}
+
 TEST_F(BitmapTest, RefusesToTurnNothing) {
     const TestStream photo(fixture("420_aligned.jpg")), png(fixture("png_rgb8.png")), target;
     EXPECT_EQ(MdFileRotateFlip(manager, photo.handle, target.handle, 0, 0), kBadArgument);
