@@ -128,7 +128,7 @@ int32_t COPRCommonManager::InitMember() {
 }
 
 uint32_t COPRCommonManager::StartThreadDownload() {
-    const CLockCri running(m_downloadRun.GetCri());
+    const CLockCri running(m_downloadRun.GetCri()), loading(m_startRun.GetCri());
     if (m_isStopped) return kOprOk;
     DownloadSplashIcon();
     return CheckNewestCatalog();
@@ -145,7 +145,7 @@ uint32_t COPRCommonManager::CheckNewestCatalog() {
 
 uint32_t COPRCommonManager::StartThreadUpdateCatalogFunc() {
     {
-        const CLockCri running(m_updateRun.GetCri());
+        const CLockCri loading(m_startRun.GetCri()), running(m_updateRun.GetCri());
         if (m_isStopped) return kOprOk;
         UpdateCatalog();
     }

@@ -149,7 +149,7 @@ private:
 
     // One run of a kind at a time. Whoever takes several takes them in this order. Stop takes none.
     CMyCri m_downloadRun;
-    CMyCri m_startRun;
+    CMyCri m_startRun;  // the others take it too: nobody reads the catalogue while it is being loaded
     CMyCri m_updateRun;
 
     std::mutex m_listLock;

@@ -42,7 +42,7 @@ CKVAutoPtr<COPRSetting> COPRCommonManager::setting() {
 }
 
 uint32_t COPRCommonManager::StartThreadDownloadRes() {
-    const CLockCri running(m_downloadRun.GetCri());
+    const CLockCri running(m_downloadRun.GetCri()), loading(m_startRun.GetCri());
     if (m_isStopped) return kOprOk;
     CheckResVer();
     DownloadRes();

@@ -155,7 +155,9 @@ TEST(ProductManager, ColourVariants) {
 // Frameworks come and go while the catalogue loads and others ask. Nobody is called back after his stop.
 TEST(ProductManager, StopsAtAnyMoment) {
     TestFolder folder;
-    writeCatalogFiles(folder);
+    writeFile(folder / "catalog.xml",
+              "<c><vendors/><setting><customresource>http://x/</customresource><retailercode>R</retailercode></setting>"
+              "<catalogs><catalog><product id='1' price='5'/></catalog></catalogs></c>");
     class Framework : public TestFramework {
     public:
         ~Framework() override {
@@ -178,6 +180,7 @@ TEST(ProductManager, StopsAtAnyMoment) {
         return std::distance(std::filesystem::directory_iterator("/proc/self/task"),
                              std::filesystem::directory_iterator());
     };
+    std::thread([] {}).join();  // a sanitizer's own helper comes with the first thread
     const ptrdiff_t before = threads();
     for (int round = 0; round < 200; ++round) {
         auto framework = std::make_unique<Framework>();
