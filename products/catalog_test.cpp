@@ -58,6 +58,7 @@ TEST(Catalogue, ReadsWhatTheShopWrites) {
     std::vector<uint32_t> ids(1000);
     ids.resize(framework.manager->GetProductListByType(nullptr, nullptr, ids.data(), 1000, 9));
     ASSERT_EQ(ids.size(), products.size());
+    const auto first = framework.product(ids.front());
     for (const uint32_t id : ids) {
         const auto product = framework.product(id);
         const Written& written = products.at(id);
@@ -74,6 +75,8 @@ TEST(Catalogue, ReadsWhatTheShopWrites) {
         EXPECT_EQ(product->GetMaxPageNum(), std::max(1, static_cast<int32_t>(written.pageMax)));
         EXPECT_EQ(framework.manager->GetProductIDBySkuid(skuid), id);
     }
+    EXPECT_EQ(framework.product(ids.back()).get(), framework.product(ids.back()).get());
+    EXPECT_NE(framework.product(ids.front()).get(), first.get()) << "the manager keeps only the latest";
 }
 
 TEST(Catalogue, UpdatesInPlace) {
