@@ -1,30 +1,25 @@
 #include <algorithm>
 #include <cstring>
-#include <new>
 
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/component.h"
-#include "imagelib/codec/kit.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/codec/instance.h"
 #include "imagelib/codec/props.h"
 #include "imagelib/png/png.h"
 #include "platform/platform.h"
 
 namespace {
 
-struct PngDecoder : MComponent {
-    ZMCMHandle manager;
-    ZMCPngHandle core;
-    MStreamHandle stream;
-    __tag_size output;
-    __tag_size source;
-    uint32_t nativeColor;  // the older numbering, as all colour ids here
-    int32_t line;          // the next one of the pass
+struct PngDecoder : ComponentInstance {
+    ZMCPngHandle core = nullptr;
+    MStreamHandle stream = nullptr;
+    __tag_size output = {};
+    __tag_size source = {};
+    uint32_t nativeColor = 0;  // the older numbering, as all colour ids here
+    int32_t line = 0;          // the next one of the pass
 };
 
 PngDecoder* decoderOf(MComponentHandle component) { return static_cast<PngDecoder*>(component); }
-
-MMemContext contextOf(ZMCMHandle manager) { return sharedValue<MMemContext>(manager, kSharedMemContext); }
 
 void* s_PNG_ALLOC(size_t bytes) { return MMemAlloc(nullptr, bytes); }
 void s_PNG_FREE(void* block) { MMemFree(nullptr, block); }
@@ -212,22 +207,7 @@ uint32_t s_Destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
     PngDecoder* const decoder = decoderOf(component);
     ZMC_PNG_DecoderDestroy(&decoder->core);
-    MMemFree(contextOf(decoder->manager), decoder);
-    return kOk;
-}
-
-uint32_t s_GetTypeID(MComponentHandle, uint32_t* id) {
-    if (!id) return kBadArgument;
-    *id = kPngDecoder;
-    return kOk;
-}
-
-uint32_t s_GetVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                          uint32_t textBytes) {
-    if (major) *major = 0;
-    if (minor) *minor = 1;
-    if (build) *build = 0;
-    if (text) ZDK_FormatVersionInfo(0, 1, 0, "00000000", text, textBytes);
+    destroyInstance(decoder);
     return kOk;
 }
 
@@ -251,18 +231,12 @@ uint32_t s_DecScanlines(MComponentHandle component, uint8_t* const* planes, cons
     return result;
 }
 
-constexpr MDecoderTable kTable = {s_Init,    s_Destroy,      s_GetTypeID, s_GetVersionInfo, s_GetProp,
-                                  s_SetProp, s_DecScanlines, nullptr,     nullptr};
+constexpr ComponentName kName = {kPngDecoder, {0, 1, 0}, "00000000"};
+constexpr MDecoderTable kTable = {
+    s_Init, s_Destroy, getTypeID<kName>, getVersionInfo<kName>, s_GetProp, s_SetProp, s_DecScanlines, nullptr, nullptr};
 
 }  // namespace
 
 uint32_t MDecoder_PNGCreate2(ZMCMHandle manager, MComponentHandle* component) {
-    if (!manager || !component) return kBadArgument;
-    void* const memory = MMemAlloc(contextOf(manager), sizeof(PngDecoder));
-    if (!memory) return kNoMemory;
-    auto* const decoder = new (memory) PngDecoder{};
-    decoder->table = &kTable;
-    decoder->manager = manager;
-    *component = decoder;
-    return kOk;
+    return createInstance<PngDecoder>(manager, component, &kTable);
 }
