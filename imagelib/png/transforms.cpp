@@ -180,7 +180,7 @@ uint32_t Zm_Png_Bkgd(ZMCPngHandle decoder) {
     if (!hasRow(decoder)) return kFailure;
     const Row& row = decoder->row;
     const bool alpha = row.colorType == png::kGreyAlpha || row.colorType == png::kTrueColorAlpha;
-    const bool keyed = decoder->transparentEntries && (isGrey(row) || row.colorType == png::kTrueColor);
+    const bool keyed = decoder->transparentEntries && (isGrey(row) || row.channels >= 3);
     if (!alpha && !keyed) return 0;
     const auto colors = static_cast<uint8_t>(row.channels >= 3 ? 3 : 1);
     const uint32_t most = mostOf(row);

@@ -94,7 +94,12 @@ TEST(PngTransforms, ChangeWholePixels) {
          {std::pair{png::kRgb565, &Zm_Png_Rgb565}, std::pair{png::kBgr565, &Zm_Png_Bgr565}}) {
         FirstRow packed(picture({2, 8}), order);
         ASSERT_EQ(transform(packed.decoder), 0u);
-        EXPECT_EQ(packed.samples(), Bytes(packed.delivered.begin(), packed.delivered.begin() + kWidth * 2));
+        const Bytes words(packed.delivered.begin(), packed.delivered.begin() + kWidth * 2);
+        EXPECT_EQ(packed.samples(), words);
+        packed.decoder->transparentEntries = 1;
+        for (const Transform other : {Zm_Png_Bkgd, Zm_Png_Expand, Zm_Png_Filler, Zm_Png_Bgr})
+            EXPECT_EQ(other(packed.decoder), 0u);
+        EXPECT_EQ(packed.samples(), words) << "no longer samples that another conversion knows";
     }
 
     FirstRow filled(picture({2, 8}));
