@@ -5,7 +5,7 @@
 #include "imagelib/codec/component.h"
 #include "imagelib/codec/instance.h"
 #include "imagelib/codec/props.h"
-#include "imagelib/png/png.h"
+#include "imagelib/png/decoder.h"
 #include "platform/platform.h"
 
 namespace {
@@ -16,7 +16,6 @@ struct PngDecoder : ComponentInstance {
     __tag_size output = {};
     __tag_size source = {};
     uint32_t nativeColor = 0;  // the older numbering, as all colour ids here
-    int32_t line = 0;          // the next one of the pass
 };
 
 PngDecoder* decoderOf(MComponentHandle component) { return static_cast<PngDecoder*>(component); }
@@ -194,7 +193,6 @@ uint32_t s_Init(MComponentHandle component, void* source) {
 
     const ZMCPngCreateInfo info = {decoder.stream, s_PNG_ALLOC, s_PNG_FREE};
     if (const uint32_t failed = ZMC_PNG_DecoderCreate(&decoder.core, &info)) return failed;
-    decoder.line = 0;
     decoder.source = coreSize(decoder, png::kSourceWidth, png::kSourceHeight);
     decoder.output = decoder.source;
     uint32_t native;
@@ -217,18 +215,17 @@ uint32_t s_DecScanlines(MComponentHandle component, uint8_t* const* planes, cons
     if (!component || !planes || !planes[0] || !pitches || !lineCount) return kBadArgument;
     PngDecoder& decoder = *decoderOf(component);
     if (!decoder.core) return kNotReady;
-    if (decoder.line >= decoder.output.cy) decoder.line = 0;
-    const int32_t wanted = std::min(*lineCount, decoder.output.cy - decoder.line);
-    if (firstLine && wanted > 0) *firstLine = decoder.line;
-    uint32_t result = kOk;
-    int32_t done = 0;
-    for (; done < wanted; ++done, ++decoder.line) {
-        uint8_t* row = planes[0] + ptrdiff_t{pitches[0]} * done;
-        result = ZMC_PNG_DecoderScanline(decoder.core, &row, pitches[0], &decoder.line);
-        if (result != kOk) break;
+    const int32_t asked = std::max(*lineCount, 0);
+    *lineCount = 0;
+    if (asked && decoder.core->failure) return decoder.core->failure;
+    const auto first = static_cast<int32_t>(decoder.core->outputLine);
+    const int32_t wanted = std::min(asked, static_cast<int32_t>(decoder.core->outputHeight) - first);
+    if (firstLine && wanted > 0) *firstLine = first;
+    for (int32_t line = first; *lineCount < wanted; ++line, ++*lineCount) {
+        uint8_t* row = planes[0] + ptrdiff_t{pitches[0]} * *lineCount;
+        if (const uint32_t failure = ZMC_PNG_DecoderScanline(decoder.core, &row, pitches[0], &line)) return failure;
     }
-    *lineCount = done;
-    return result;
+    return kOk;
 }
 
 constexpr ComponentName kName = {kPngDecoder, {0, 1, 0}, "00000000"};

@@ -30,6 +30,7 @@ void setOutputHeight(Decoder& decoder, uint32_t& height) {
     decoder.outputLine = 0;
     while (decoder.outputLine < height && png::sourcePosition(decoder.outputLine, height, source) < decoder.line)
         ++decoder.outputLine;
+    if (decoder.outputLine == height) decoder.outputLine = 0;
 }
 
 }  // namespace
@@ -153,16 +154,13 @@ uint32_t ZMC_PNG_DecoderGetProp(ZMCPngHandle decoder, uint32_t id, void* value, 
 
 uint32_t ZMC_PNG_DecoderScanline(ZMCPngHandle decoder, uint8_t* const* row, int32_t, const int32_t* line) {
     if (!decoder || !row || !*row || !line) return kFailure;
-    const uint32_t source = decoder->header.height;
-    const uint32_t output = decoder->outputHeight;
-    if (output == source) return png::Zm_Png_Read_Row(*decoder, *row);
+    if (decoder->failure) return decoder->failure;
 
     // Rows in between are unpacked, because the next ones build on them, but nobody converts them.
-    if (decoder->outputLine >= output) decoder->outputLine = 0;
-    const uint32_t wanted = png::sourcePosition(decoder->outputLine, output, source);
+    const uint32_t wanted = png::sourcePosition(decoder->outputLine, decoder->outputHeight, decoder->header.height);
     while (decoder->line != wanted)
         if (const uint32_t failure = png::Zm_Png_Read_Row(*decoder, nullptr)) return failure;
-    const uint32_t result = png::Zm_Png_Read_Row(*decoder, *row);
-    if (result == 0) ++decoder->outputLine;
-    return result;
+    if (const uint32_t failure = png::Zm_Png_Read_Row(*decoder, *row)) return failure;
+    if (++decoder->outputLine == decoder->outputHeight) decoder->outputLine = 0;
+    return 0;
 }

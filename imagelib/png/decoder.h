@@ -115,7 +115,7 @@ struct Decoder {
     Row row = {};
     uint8_t pass = 0;
     uint32_t line = 0;        // the next row of the pass
-    uint32_t outputLine = 0;  // the next one to deliver, when rows are left out
+    uint32_t outputLine = 0;  // the next one to deliver in this pass
     uint32_t failure = 0;     // the answer to every further call
     Block columns;            // the source column of each output column, when columns are left out
 };

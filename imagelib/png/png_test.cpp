@@ -288,6 +288,90 @@ TEST(PngDecoder, ACompletePictureNeedsNothingBehindIt) {
     EXPECT_EQ(PngComponent(withImageData(whole, spare, 20)).decode(kOldBgra32, 4), expected);
 }
 
+TEST(PngDecoder, TheSizeMayChangeOnTheWay) {
+    const Bytes file = writePng({.kind = {6, 8}, .width = 40, .height = 30});
+    const Bytes expected = readWithLibpng(file);
+    PngComponent component(file);
+    component.set(kPropColor, kOldBgra32);
+    Bytes lines(40 * 4 * 30);
+    int32_t count = 20, first = -1;
+    ASSERT_EQ(component.lines(lines.data(), 40 * 4, count), 0u);
+
+    ASSERT_EQ(component.set(kPropOutputSize, __tag_size{20, 15}), 0u);
+    count = 15;
+    ASSERT_EQ(component.lines(lines.data(), 20 * 4, count, &first), 0u);
+    EXPECT_EQ(first, 10);
+    EXPECT_EQ(count, 5) << "the rest of the picture";
+    for (size_t y = 0; y < 5; ++y)
+        for (size_t x = 0; x < 20; ++x)
+            ASSERT_EQ(std::memcmp(&lines[(y * 20 + x) * 4], &expected[((20 + y * 2) * 40 + x * 2) * 4], 4), 0);
+}
+
+TEST(PngDecoder, WithoutAPictureNoLineSucceeds) {
+    PngComponent component(Bytes(100, 'x'));
+    ASSERT_EQ(component.initResult, 0x8000u);
+    uint8_t row[16];
+    int32_t count = 1;
+    EXPECT_NE(component.lines(row, 0, count), 0u);
+    EXPECT_EQ(count, 0);
+}
+
+// Properties in any order and between bands, and another picture on the way.
+TEST(PngDecoder, AnyOrderOfCallsDoesNoHarm) {
+    std::vector<Bytes> files = {Bytes(50, 'x')};
+    for (const PngKind kind : kPngKinds)
+        for (const bool interlaced : {false, true})
+            files.push_back(writePng({.kind = kind, .width = 37, .height = 21, .interlaced = interlaced}));
+    constexpr uint32_t kIds[] = {1,      2,      3,      0x1000, 0x1001, 0x1002, 0x1005, 0x1006,
+                                 0x1007, 0x1008, 0x100E, 0x1204, 0x1401, 0x1402, 0x7777};
+    constexpr uint32_t kColors[] = {kOldBgra32, kOldRgb24, kOldBgr24, kOldRgb565, kOldBgr565, 36, 0};
+    constexpr size_t kBits[] = {32, 24, 24, 16, 16, 0, 0};
+
+    forEachMutation({Bytes(64, 0)}, 1000, [&](Bytes& seeds) {
+        std::seed_seq seed(seeds.begin(), seeds.end());
+        std::mt19937 random(seed);
+        std::vector<MStreamHandle> streams;
+        PngComponent component(files[random() % files.size()]);
+        const MDecoderTable& table = component.table();
+        size_t bits = component.get(kPropBitsPerPixel);
+        for (int step = 0; step < 40; ++step) switch (random() % 8) {
+                case 0: {
+                    Bytes& file = files[random() % files.size()];
+                    streams.push_back(MStreamOpenFromMemoryBlock(file.data(), static_cast<uint32_t>(file.size())));
+                    table.Init(component.handle(), random() % 8 ? streams.back() : nullptr);
+                    bits = component.get(kPropBitsPerPixel);
+                    break;
+                }
+                case 1:
+                case 2: {
+                    constexpr int32_t kSizes[] = {4, 8, 40, 64, 1024};
+                    GuardedBlock value(static_cast<size_t>(kSizes[random() % std::size(kSizes)]));
+                    table.GetProp(component.handle(), kIds[random() % std::size(kIds)], value.data(),
+                                  static_cast<int32_t>(value.size()));
+                    break;
+                }
+                case 3: {
+                    const size_t color = random() % std::size(kColors);
+                    if (component.set(kPropColor, kColors[color]) == 0) bits = kBits[color];
+                    break;
+                }
+                case 4: {
+                    const auto side = [&] { return static_cast<int32_t>(random() % 8 ? random() % 50 : random()); };
+                    component.set(kPropOutputSize, __tag_size{side(), side()});
+                    break;
+                }
+                default: {
+                    const __tag_size size = component.get<__tag_size>(kPropOutputSize);
+                    const size_t rowBytes = (static_cast<size_t>(size.cx) * bits + 7) / 8;
+                    int32_t count = static_cast<int32_t>(random() % 30) - 1;
+                    GuardedBlock lines(rowBytes * static_cast<size_t>(std::max(count, 0)));
+                    component.lines(lines.data(), static_cast<int32_t>(rowBytes), count);
+                }
+            }
+        for (MStreamHandle const stream : streams) MStreamClose(stream);
+    });
+}
+
 // Every order of pixels, half size or full, into rows that end where the memory ends.
 TEST(PngDecoder, DamagedFilesDoNoHarm) {
     std::vector<Bytes> samples;
