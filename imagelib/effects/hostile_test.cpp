@@ -134,35 +134,53 @@ void tryAnything(std::mt19937& random) {
     EXPECT_EQ(handle == nobody, created != kOk);
     if (created) return;
 
-    const AnyPicture to(color, size, random), from(color, size, random);
-    const AnyPicture picture(pictureColor, pictureSize, random), mask(maskColor, maskSize, random);
-    const auto end = [&](int32_t begin) {
-        return seldom(random) ? anyPlace(random) : static_cast<int32_t>(std::min<int64_t>(begin + 40LL, INT32_MAX));
+    const auto end = [&](int32_t begin, int64_t size) {
+        return seldom(random) ? anyPlace(random) : static_cast<int32_t>(std::min<int64_t>(begin + size, INT32_MAX));
     };
-    const int32_t left = anyPlace(random), top = anyPlace(random);
-    const MIPMergeRect asked = {
-        left, top, end(left), end(top), anyPlace(random), anyPlace(random), anyPlace(random), anyPlace(random)};
-    MIPMergeRect rect = asked;
-    MIPPlanes target = to.at(rect.left, rect.top), origin = from.at(rect.left, rect.top);
-    const MIPPlanes partner = picture.at(int64_t{rect.left} - rect.pictureX, int64_t{rect.top} - rect.pictureY);
-    const MIPPlanes masks = mask.at(int64_t{rect.left} - rect.maskX, int64_t{rect.top} - rect.maskY);
-    if (seldom(random)) target.plane[random() % 3] = nullptr;
-    if (seldom(random)) origin.plane[random() % 3] = nullptr;
-    const MIPPlanes* const inPlace = random() % 2 ? &target : &origin;
-    if (seldom(random)) MIPFreeMemory(handle);
-    const uint32_t result = MIPMerge(handle, &target, inPlace, seldom(random) ? nullptr : &partner,
-                                     seldom(random) ? nullptr : &masks, &rect);
-    EXPECT_LE(result, kNoMemory);
-    EXPECT_NE(result, kFailed);
-    Rect written = {rect.left, rect.top, rect.right, rect.bottom};
-    if (result) written = {};
-    if (!MIPIsSameInOutArea(id)) {
-        // It lies where the band begins.
-        const int32_t x = std::max(left, 0), y = std::max(top, 0);
-        written = {x, y, x + written.right - written.left, y + written.bottom - written.top};
+    const auto anyRect = [&] {
+        const int32_t left = anyPlace(random), top = anyPlace(random);
+        return MIPMergeRect{left,
+                            top,
+                            end(left, 40),
+                            end(top, random() % 40),
+                            anyPlace(random),
+                            anyPlace(random),
+                            anyPlace(random),
+                            anyPlace(random)};
+    };
+    // Bands that go on and bands that don't, also after a failure.
+    MIPMergeRect asked = anyRect();
+    for (auto bands = random() % 4 + 1; bands; --bands) {
+        MIPMergeRect rect = asked;
+        const AnyPicture to(color, size, random), from(color, size, random);
+        const AnyPicture picture(pictureColor, pictureSize, random), mask(maskColor, maskSize, random);
+        MIPPlanes target = to.at(rect.left, rect.top), origin = from.at(rect.left, rect.top);
+        const MIPPlanes partner = picture.at(int64_t{rect.left} - rect.pictureX, int64_t{rect.top} - rect.pictureY);
+        const MIPPlanes masks = mask.at(int64_t{rect.left} - rect.maskX, int64_t{rect.top} - rect.maskY);
+        if (seldom(random)) target.plane[random() % 3] = nullptr;
+        if (seldom(random)) origin.plane[random() % 3] = nullptr;
+        const MIPPlanes* const inPlace = random() % 2 ? &target : &origin;
+        if (seldom(random)) MIPFreeMemory(handle);
+        const uint32_t result = MIPMerge(handle, &target, inPlace, seldom(random) ? nullptr : &partner,
+                                         seldom(random) ? nullptr : &masks, &rect);
+        EXPECT_LE(result, kNoMemory);
+        EXPECT_NE(result, kFailed);
+        Rect written = {rect.left, rect.top, rect.right, rect.bottom};
+        if (result) written = {};
+        if (!MIPIsSameInOutArea(id)) {
+            // It lies where the band begins.
+            const int32_t x = std::max(asked.left, 0), y = std::max(asked.top, 0);
+            written = {x, y, x + written.right - written.left, y + written.bottom - written.top};
+        }
+        EXPECT_TRUE(to.isUnchangedOutside(written)) << std::hex << "colour " << color << ", effect " << id;
+        EXPECT_TRUE(from.isUnchangedOutside({}) && picture.isUnchangedOutside({}) && mask.isUnchangedOutside({}));
+        if (seldom(random)) {
+            asked = anyRect();
+        } else {
+            asked.top = asked.bottom;
+            asked.bottom = end(asked.top, random() % 12);
+        }
     }
-    EXPECT_TRUE(to.isUnchangedOutside(written)) << std::hex << "colour " << color << ", effect " << id;
-    EXPECT_TRUE(from.isUnchangedOutside({}) && picture.isUnchangedOutside({}) && mask.isUnchangedOutside({}));
     MIPDestroy(handle);
 }
 
