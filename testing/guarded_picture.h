@@ -69,7 +69,8 @@ public:
             if (!m_blocks[p]) continue;
             for (int row = 0; row < m_rows[p]; ++row)
                 std::memcpy(m_blocks[p]->data() + int64_t{row} * pitch[p],
-                            whole.m_blocks[p]->data() + (m_top[p] + int64_t{row}) * whole.pitch[p] + m_before[p],
+                            whole.m_blocks[p]->data() + (m_top[p] - whole.m_top[p] + int64_t{row}) * whole.pitch[p] +
+                                m_before[p] - whole.m_before[p],
                             m_bytes[p]);
         }
     }

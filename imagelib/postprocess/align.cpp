@@ -14,12 +14,16 @@ struct Span {
 
 int32_t narrow(int64_t value) { return static_cast<int32_t>(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX)); }
 
-// One axis of the source, from a span of destination pixels along it.
-Span read(Span pixels, int64_t step, bool bilinear, int64_t org, int64_t clipLow, int64_t clipHigh) {
+// One axis of the source, from a span of destination pixels along it, of which there are `size`.
+Span read(Span pixels, int64_t size, int64_t step, bool bilinear, int64_t org, int64_t clipLow, int64_t clipHigh) {
+    if (pixels.low >= pixels.high || pixels.low >= size || pixels.high <= 0) return {clipLow, clipLow};
+    const int64_t first = std::max<int64_t>(pixels.low, 0), last = std::min(pixels.high - 1, size);
     const int64_t centre = bilinear ? step / 2 - 0x8000 : 0;
-    const int64_t low = (pixels.low * step + centre) >> 16;
-    const int64_t high = (((pixels.high - 1) * step + centre) >> 16) + (bilinear ? 3 : 1);
-    return {std::max(std::max<int64_t>(low, 0) + org, clipLow), std::min(std::max<int64_t>(high, 0) + org, clipHigh)};
+    // Where the source is cropped, the first pixel may still look at the neighbour before it.
+    const int64_t low = ((first * step + centre) >> 16) + org;
+    const int64_t high = ((last * step + centre) >> 16) + (bilinear ? 3 : 1) + org;
+    // Pixels that lie wholly outside the clip read its edge.
+    return {std::clamp(low, clipLow, clipHigh - 1), std::clamp(high, clipLow + 1, clipHigh)};
 }
 
 Span covered(Span pixels, int64_t step, bool bilinear, int64_t size) {
@@ -35,12 +39,16 @@ Rect sourceOf(const StagePlan& plan, const Rect& destination) {
     const Rect& frame = plan.dstFrame;
     Span x = {int64_t{destination.left} - frame.left, int64_t{destination.right} - frame.left};
     Span y = {int64_t{destination.top} - frame.top, int64_t{destination.bottom} - frame.top};
-    if (plan.mirrorY) y.mirror(frame.bottom - frame.top);
-    if (plan.mirrorX) x.mirror(frame.right - frame.left);
-    if (plan.transpose) std::swap(x, y);
+    int64_t width = int64_t{frame.right} - frame.left, height = int64_t{frame.bottom} - frame.top;
+    if (plan.mirrorY) y.mirror(height);
+    if (plan.mirrorX) x.mirror(width);
+    if (plan.transpose) {
+        std::swap(x, y);
+        std::swap(width, height);
+    }
     const bool bilinear = plan.resample & 2;
-    x = read(x, plan.stepX, bilinear, plan.srcOrgX, plan.srcClip.left, plan.srcClip.right);
-    y = read(y, plan.stepY, bilinear, plan.srcOrgY, plan.srcClip.top, plan.srcClip.bottom);
+    x = read(x, width, plan.stepX, bilinear, plan.srcOrgX, plan.srcClip.left, plan.srcClip.right);
+    y = read(y, height, plan.stepY, bilinear, plan.srcOrgY, plan.srcClip.top, plan.srcClip.bottom);
     return {narrow(x.low), narrow(y.low), narrow(x.high), narrow(y.high)};
 }
 

@@ -315,22 +315,24 @@ TEST(PostProcess, TellsWhenMemoryEnds) {
 #endif
 
 TEST(PostProcess, TakesPlanesThatStartAtAPoint) {
-    for (const uint32_t id : {kRgb24, kI420, 0x50000010u, 0x70000003u}) {
-        const Handle handle({id, 16, 12, nullptr}, {kRgb24, 16, 12, nullptr});
-        GuardedPicture source(kRgb24, 16, 12), whole(id, 16, 12), part(id, {4, 6, 16, 12});
+    MPPParam mirrored = {};
+    mirrored.rotate = 6;
+    for (const uint32_t id : {kRgb24, kI420, 0x50000a11u, 0x50000010u, 0x70000002u, 0x70000003u}) {
+        const Handle handle({id, 17, 13, nullptr}, {kRgb24, 17, 13, nullptr}, mirrored);
+        GuardedPicture source(kRgb24, 17, 13), whole(id, 17, 13), part(id, {5, 7, 17, 13});
         source.fill(id);
-        const Rect area = {4, 6, 16, 12};
-        convert(handle, whole, source);
+        const Rect area = {5, 7, 17, 13};
+        convert(handle, whole, source, &area);
         uint8_t* planes[3] = {};
         for (int c = 0; c < part.layout().components; ++c) {
             const int plane = part.layout().plane[c];
-            if (!planes[plane]) planes[plane] = &part.sample(c, 4, 6) - part.layout().offset[c];
+            if (!planes[plane]) planes[plane] = &part.sample(c, 5, 7) - part.layout().offset[c];
         }
-        const __tag_point at = {4, 6};
+        const __tag_point at = {5, 7};
         ASSERT_EQ(MPProcessEx(handle, planes, &at, &area, part.pitch, source.plane, source.pitch), 0u);
         for (int c = 0; c < part.layout().components; ++c)
-            for (int y = 6; y < 12; ++y)
-                for (int x = 4; x < 16; ++x) ASSERT_EQ(part.sample(c, x, y), whole.sample(c, x, y)) << std::hex << id;
+            for (int y = 7; y < 13; ++y)
+                for (int x = 5; x < 17; ++x) ASSERT_EQ(part.sample(c, x, y), whole.sample(c, x, y)) << std::hex << id;
     }
 }
 
