@@ -16,6 +16,8 @@ using portable::Line;
 using portable::SourceRows;
 using portable::TargetRows;
 
+}  // namespace
+
 // Packed Y0 Y1 U V, always taken as full range, without dithering.
 void MC_YYUV_RGB565_NoResample(const Rect* band, const int32_t* dstPitch, const SourceBinding* source,
                                uint8_t* const* dst, const uint8_t* const*, const Stage* stage) {
@@ -85,6 +87,8 @@ void MC_RGB888_RGB565__Dither4X4(const Rect* band, const int32_t* dstPitch, cons
     }
 }
 
+namespace {
+
 // A plane of the band, or its chroma at half the size, on its way into the destination.
 struct PlaneTarget {
     uint8_t* first;
@@ -121,6 +125,8 @@ ChromaAxis middleOfPairs(int64_t first, int64_t dstOrg, int64_t srcOrg, int64_t 
     return {((srcOrg * 65536 + (first - dstOrg - 1) * step) >> 1) + step, step, low >> 1, (high + 1) >> 1};
 }
 
+}  // namespace
+
 // Nearest luma, and the chroma between the two pixels of a pair. NV12 and NV21 differ in nothing but their pointers.
 void MC_I420_NV12_Resample(const Rect* band, const int32_t* dstPitch, const SourceBinding* source, uint8_t* const* dst,
                            const uint8_t* const*, const Stage* stage) {
@@ -142,6 +148,8 @@ void MC_I420_NV12_Resample(const Rect* band, const int32_t* dstPitch, const Sour
                dstPitch);
 }
 
+namespace {
+
 // Where a destination pixel lies between two source pixels; at the edges it lies on one.
 struct Between {
     int64_t at;
@@ -154,6 +162,8 @@ Between between(int64_t pixel, int64_t dstOrg, int64_t srcOrg, int64_t step, int
     if (at >= high - 1) return {high - 1, 0};
     return {at, position & 0xffff};
 }
+
+}  // namespace
 
 // Bilinear luma that keeps the fraction of the first interpolation, and nearest chroma.
 void MC_I420_Bilinear(const Rect* band, const int32_t* dstPitch, const SourceBinding* source, uint8_t* const* dst,
@@ -182,7 +192,19 @@ void MC_I420_Bilinear(const Rect* band, const int32_t* dstPitch, const SourceBin
                rows, *source, dst, dstPitch);
 }
 
-}  // namespace
+extern "C" {
+
+FixedRoutine MC_I420_RGB565_NoResample __attribute__((alias("MC_I420_RGB565")));
+FixedRoutine MC_RGB888_RGB565__Dither4X4_NoResample __attribute__((alias("MC_RGB888_RGB565__Dither4X4")));
+FixedRoutine MC_I420_NV12_Resample_90 __attribute__((alias("MC_I420_NV12_Resample")));
+FixedRoutine MC_I420_NV12_Resample_270 __attribute__((alias("MC_I420_NV12_Resample")));
+FixedRoutine MC_I420_NV12_NoResample __attribute__((alias("MC_I420_NV12_Resample")));
+FixedRoutine MC_I420_NV12_NoResample_90 __attribute__((alias("MC_I420_NV12_Resample")));
+FixedRoutine MC_I420_NV21_NoResampleRotate __attribute__((alias("MC_I420_NV12_Resample")));
+FixedRoutine MC_I420_Bilinear_90 __attribute__((alias("MC_I420_Bilinear")));
+FixedRoutine MC_I420_Bilinear_270 __attribute__((alias("MC_I420_Bilinear")));
+
+}  // extern "C"
 
 RoutineFn fixedRoutine(Loop loop) {
     switch (loop) {
