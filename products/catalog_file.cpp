@@ -47,28 +47,19 @@ uint32_t CProductCatalog::Init(const CPubXmlNode& root) {
     return sections == kComplete ? kOprOk : kOprFailed;
 }
 
-uint32_t CProductCatalog::Update(const char16_t* path) {
-    if (!config() || !path) return kOprFailed;
-    const CLockCri guard(m_cri.GetCri());
-    CPubXmlParser parser;
-    parser.Open(path);
-    IdList ids;
-    CQuvStringW retailerCode;
-    if (read(parser.GetRootNode(), Mode::kUpdate, ids, retailerCode) != kComplete) return kOprFailed;
-    m_retailerId = retailerCode;
-    CheckDeletedProduct(ids);
-    return kOprOk;
-}
+uint32_t CProductCatalog::Update(const char16_t* path) { return merge(path, Mode::kUpdate); }
+uint32_t CProductCatalog::AppendCatalog(const char16_t* path) { return merge(path, Mode::kAppend); }
 
-uint32_t CProductCatalog::AppendCatalog(const char16_t* path) {
+uint32_t CProductCatalog::merge(const char16_t* path, Mode mode) {
     if (!config() || !path) return kOprFailed;
     const CLockCri guard(m_cri.GetCri());
     CPubXmlParser parser;
     parser.Open(path);
     IdList ids;
     CQuvStringW retailerCode;
-    if (read(parser.GetRootNode(), Mode::kAppend, ids, retailerCode) != kComplete) return kOprFailed;
+    if (read(parser.GetRootNode(), mode, ids, retailerCode) != kComplete) return kOprFailed;
     m_retailerId = retailerCode;
+    if (mode == Mode::kUpdate) CheckDeletedProduct(ids);
     return kOprOk;
 }
 

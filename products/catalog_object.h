@@ -105,6 +105,7 @@ private:
     static constexpr int32_t kRefused = -1;
     static constexpr int32_t kComplete = 3;
 
+    uint32_t merge(const char16_t* path, Mode mode);
     // Counts the sections that a catalogue needs: kComplete when all are there, kRefused when a record was no good.
     // What was read before stays.
     int32_t read(const CPubXmlNode& root, Mode mode, IdList& ids, CQuvStringW& retailerCode);
