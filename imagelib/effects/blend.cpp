@@ -29,29 +29,27 @@ struct Weight {
 
 AVX2 inline __m256i load(const uint8_t* from) { return _mm256_loadu_si256(reinterpret_cast<const __m256i*>(from)); }
 
-// With k = 255 - mask, the difference times k needs 17 bits. Its parts for k / 2 and k % 2 need 16, and one instruction
-// multiplies and adds such pairs.
-AVX2 inline __m256i blendedWords(__m256i samples, __m256i partners, __m256i k, __m256i weights) {
-    const __m256i difference = _mm256_sub_epi16(partners, samples);
-    const __m256i most = _mm256_mullo_epi16(difference, _mm256_srli_epi16(k, 1));
-    const __m256i rest = _mm256_mullo_epi16(difference, _mm256_and_si256(k, _mm256_set1_epi16(1)));
-    const __m256i low = _mm256_madd_epi16(_mm256_unpacklo_epi16(most, rest), weights);
-    const __m256i high = _mm256_madd_epi16(_mm256_unpackhi_epi16(most, rest), weights);
-    return _mm256_add_epi16(samples, _mm256_packs_epi32(_mm256_srai_epi32(low, 21), _mm256_srai_epi32(high, 21)));
-}
-
-// Answers how many bytes are done.
+// The distance of the samples times 255 - mask fits 16 bits, and the highest quarter of its product with the weight is
+// the change. That product is never a whole number of steps unless it is 0, so rounding a negative one down gives the
+// complement. Answers how many bytes are done.
 AVX2 size_t blendWithMask(uint8_t* row, const uint8_t* partner, const uint8_t* mask, size_t bytes, int32_t opacity) {
-    const __m256i weights = _mm256_set1_epi32(2 * 81 * opacity | (81 * opacity) << 16), zero = _mm256_setzero_si256();
+    const __m256i weight = _mm256_set1_epi16(static_cast<int16_t>(648 * opacity));
+    const __m256i zero = _mm256_setzero_si256(), ones = _mm256_set1_epi8(-1);
+    const auto changes = [&](__m256i distances, __m256i weights) AVX2 {
+        return _mm256_srli_epi16(_mm256_mulhi_epu16(_mm256_mullo_epi16(distances, weights), weight), 8);
+    };
     size_t i = 0;
     for (; i + 32 <= bytes; i += 32) {
-        const __m256i samples = load(row + i), partners = load(partner + i);
-        const __m256i k = _mm256_xor_si256(load(mask + i), _mm256_set1_epi8(-1));
-        const __m256i low = blendedWords(_mm256_unpacklo_epi8(samples, zero), _mm256_unpacklo_epi8(partners, zero),
-                                         _mm256_unpacklo_epi8(k, zero), weights);
-        const __m256i high = blendedWords(_mm256_unpackhi_epi8(samples, zero), _mm256_unpackhi_epi8(partners, zero),
-                                          _mm256_unpackhi_epi8(k, zero), weights);
-        _mm256_storeu_si256(reinterpret_cast<__m256i*>(row + i), _mm256_packus_epi16(low, high));
+        const __m256i samples = load(row + i), partners = load(partner + i), masks = load(mask + i);
+        const __m256i above = _mm256_subs_epu8(samples, partners);
+        const __m256i distances = _mm256_or_si256(above, _mm256_subs_epu8(partners, samples));
+        const __m256i k = _mm256_xor_si256(masks, ones);
+        const __m256i change =
+            _mm256_packus_epi16(changes(_mm256_unpacklo_epi8(distances, zero), _mm256_unpacklo_epi8(k, zero)),
+                                changes(_mm256_unpackhi_epi8(distances, zero), _mm256_unpackhi_epi8(k, zero)));
+        const __m256i grows = _mm256_or_si256(_mm256_cmpeq_epi8(above, zero), _mm256_cmpeq_epi8(masks, ones));
+        const __m256i signedChange = _mm256_xor_si256(change, _mm256_andnot_si256(grows, ones));
+        _mm256_storeu_si256(reinterpret_cast<__m256i*>(row + i), _mm256_add_epi8(samples, signedChange));
     }
     return i;
 }
