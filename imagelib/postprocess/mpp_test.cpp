@@ -399,8 +399,9 @@ TEST(PostProcess, WritesOnlyInsideTheRectangle) {
                                  param.srcOrgY + sourceHeight};
         const Rect frame = {param.dstOrgX, param.dstOrgY, param.dstOrgX + width, param.dstOrgY + height};
         if (any(0, 2) == 0) {
-            param.srcClip = {any(sourceArea.left, sourceArea.right), any(sourceArea.top, sourceArea.bottom),
-                             any(sourceArea.left, sourceArea.right), any(sourceArea.top, sourceArea.bottom)};
+            const Rect around = {sourceArea.left - 9, sourceArea.top - 9, sourceArea.right + 9, sourceArea.bottom + 9};
+            param.srcClip = {any(around.left, around.right), any(around.top, around.bottom),
+                             any(around.left, around.right), any(around.top, around.bottom)};
         }
         const Handle handle({to, width, height, nullptr}, {from, sourceWidth, sourceHeight, palette}, param);
         if (!handle) {

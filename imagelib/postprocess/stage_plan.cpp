@@ -7,6 +7,7 @@
 #include "imagelib/postprocess/colour_tables.h"
 #include "imagelib/postprocess/loop_choice.h"
 #include "imagelib/postprocess/pixel_layout.h"
+#include "imagelib/postprocess/runner.h"
 
 namespace postprocess {
 namespace {
@@ -149,7 +150,7 @@ Result planStage(const MPPFormat& destination, const MPPFormat& source, const MP
     }
     for (Axis& axis : axes) axis.step = (axis.srcSize << 16) / axis.dstSize;
     const Rect whole = {param.srcOrgX, param.srcOrgY, param.srcOrgX + source.width, param.srcOrgY + source.height};
-    plan.srcClip = param.srcClip == Rect{} ? whole : param.srcClip;
+    plan.srcClip = param.srcClip == Rect{} ? whole : intersect(param.srcClip, whole);
     if (plan.srcClip.left >= plan.srcClip.right || plan.srcClip.top >= plan.srcClip.bottom) return kBadArgument;
 
     const Adjustment adjustment = {clampSetting(param.brightness), clampSetting(param.contrast),
