@@ -74,7 +74,9 @@ bool hasPlanes(const PixelLayout& layout, Plane const* planes) {
 }
 
 int32_t roundDown(int32_t value, int32_t to) { return value & -to; }
-int32_t roundUp(int32_t value, int32_t to) { return static_cast<int32_t>((int64_t{value} + to - 1) & -int64_t{to}); }
+int32_t roundUp(int32_t value, int32_t to, int32_t most) {
+    return static_cast<int32_t>(std::min<int64_t>((int64_t{value} + to - 1) & -int64_t{to}, most));
+}
 
 // The inside goes to the blocks and what remains around it to single pixels.
 void runSplit(const MPPHandleRecord& handle, const Planes& planes, const Rect& area, const Rect& inside,
@@ -114,10 +116,9 @@ void run(const MPPHandleRecord& handle, const Planes& planes, const Rect* wanted
     }
     if (!blocks) return runStage(*handle.pixels, planes, area);
 
-    Rect inside = {roundUp(area.left + pastTheEdge, align), roundUp(area.top + pastTheEdge, align),
-                   roundDown(area.right, align), roundDown(area.bottom, align)};
-    inside.left = std::min(inside.left, inside.right);
-    inside.top = std::min(inside.top, inside.bottom);
+    const int32_t right = roundDown(area.right, align), bottom = roundDown(area.bottom, align);
+    const Rect inside = {roundUp(area.left + pastTheEdge, align, right), roundUp(area.top + pastTheEdge, align, bottom),
+                         right, bottom};
     runSplit(handle, planes, area, inside, *blocks);
 }
 

@@ -169,6 +169,15 @@ TEST(PostProcess, StaysInsideTheFrame) {
             GuardedPicture source(kI420, 10, 10), destination(id, 10, 10);  // guarded at the last byte
             const Rect area = {0, 0, 16, 16};
             convert(handle, destination, source, &area);
+
+            // The last coordinates that there are: no block begins between them and the end.
+            param.dstOrgX = param.dstOrgY = INT32_MAX - 11;
+            const Handle last({id, 10, 10, nullptr}, {kI420, 10, 10, nullptr}, param);
+            const Rect frame = {param.dstOrgX, param.dstOrgY, INT32_MAX - 1, INT32_MAX - 1};
+            GuardedPicture corner(id, frame);
+            const Rect pixel = {INT32_MAX - 2, INT32_MAX - 2, INT32_MAX, INT32_MAX};
+            convert(last, corner, source, &pixel);
+            EXPECT_EQ(corner.sample(0, frame.left, frame.top), 0) << std::hex << id << " stageMode " << mode;
         }
 }
 
