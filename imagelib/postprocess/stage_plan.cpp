@@ -81,12 +81,6 @@ bool fits32(const Axis& axis) {
     return fits(axis.srcOrg + axis.srcSize) && fits(axis.dstOrg + axis.dstSize);
 }
 
-// The destination pixel, along the axis, that a source pixel ends up in.
-int32_t covered(const Axis& axis, int64_t pixel) {
-    const int64_t centre = (kOnePixel + axis.step) / 2;
-    return static_cast<int32_t>((centre + (pixel - axis.srcOrg) * kOnePixel) / axis.step + axis.dstOrg);
-}
-
 Result planFormats(const MPPFormat& destination, const MPPFormat& source, StagePlan& plan) {
     if (destination.width < 1 || destination.height < 1 || source.width < 1 || source.height < 1) return kBadArgument;
     if (!describePixels(source.colorId, plan.src) || !describePixels(destination.colorId, plan.dst) ||
@@ -129,8 +123,6 @@ void planGeometry(const Axis (&axes)[2], StagePlan& plan) {
     plan.dstFrame = {static_cast<int32_t>(across.dstOrg), static_cast<int32_t>(down.dstOrg),
                      static_cast<int32_t>(across.dstOrg + across.dstSize),
                      static_cast<int32_t>(down.dstOrg + down.dstSize)};
-    plan.dstCover = {covered(x, plan.srcClip.left), covered(y, plan.srcClip.top),
-                     covered(x, plan.srcClip.right - 1) + 1, covered(y, plan.srcClip.bottom - 1) + 1};
 }
 
 }  // namespace

@@ -201,7 +201,6 @@ struct StagePlan {
     int32_t srcOrgX, srcOrgY;
     int32_t srcWidth, srcHeight;
     Rect srcClip;
-    Rect dstCover;  // along the source axes; bilinear columns from left to before right - 1 need no clamping
     Rect dstFrame;  // as the destination has it
     uint32_t rotate;
     bool transpose, mirrorX, mirrorY;
