@@ -97,15 +97,24 @@ TEST_F(BitmapTest, FailuresKeepTheOldFile) {
     const struct {
         const char* name;
         Work run;
+        uint32_t withoutFolder;
     } kWorks[] = {
-        {"resize", [&](const std::string& from,
-                       const std::string& to) { return MdFileResize(manager, from.c_str(), 380, 280, 0, to.c_str()); }},
+        {"resize",
+         [&](const std::string& from, const std::string& to) {
+             return MdFileResize(manager, from.c_str(), 380, 280, 0, to.c_str());
+         },
+         kWriteFailed},
         {"crop",
          [&](const std::string& from, const std::string& to) {
              return MdBitmapJpgFileCrop2(manager, from.c_str(), 400, 300, &rect, kFormatJpeg, to.c_str());
-         }},
-        {"turn", [&](const std::string& from,
-                     const std::string& to) { return MdFileRotateFlip2(manager, from.c_str(), to.c_str(), 90, 0); }},
+         },
+         kWriteFailed},
+        // Turning has one code for files that cannot be opened, on either side.
+        {"turn",
+         [&](const std::string& from, const std::string& to) {
+             return MdFileRotateFlip2(manager, from.c_str(), to.c_str(), 90, 0);
+         },
+         kBadArgument},
     };
     for (const auto& work : kWorks) {
         SCOPED_TRACE(work.name);
@@ -115,7 +124,7 @@ TEST_F(BitmapTest, FailuresKeepTheOldFile) {
             const FullDisk disk(4096);
             EXPECT_EQ(work.run(source, target), kWriteFailed);
         }
-        EXPECT_NE(work.run(source, folder / "missing/target.jpg"), kOk);
+        EXPECT_EQ(work.run(source, folder / "missing/target.jpg"), work.withoutFolder);
         EXPECT_EQ(readFile(target), "the old photo");
         EXPECT_EQ(folder.entries(), 3u);
 
