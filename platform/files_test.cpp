@@ -92,14 +92,15 @@ TEST(Files, InformationHasTheTimesInTheThirdAndFifthWord) {
     writeFile(path, "12345");
     const timespec times[] = {{1'000'000'000, 0}, {1'200'000'000, 0}};
     utimensat(AT_FDCWD, path.c_str(), times, 0);
-    const auto now = static_cast<uint32_t>(time(nullptr));
+    const time_t now = time(nullptr);
 
     uint32_t words[6];
     static_assert(sizeof words == sizeof(MFileInfo));
     ASSERT_TRUE(MGetFileInfoS(reinterpret_cast<MFileInfo*>(words), path.c_str()));
     EXPECT_EQ(words[0], 0u);
     EXPECT_EQ(words[1], 5u);
-    EXPECT_LE(now - words[2], 60u);
+    // The file system may read another clock, so the change can lie in the future.
+    EXPECT_NEAR(static_cast<double>(words[2]), static_cast<double>(now), 60);
     EXPECT_EQ(words[3], 0u);
     EXPECT_EQ(words[4], 1'200'000'000u);
     EXPECT_EQ(words[5], 0u);
