@@ -88,7 +88,8 @@ public:
     bool Open(const char16_t* path);
     bool Open(const char16_t* text, uint32_t length);
     bool Open(const char* text, int32_t length);
-    // Writes UTF-8 and replaces the file at once. False, and no file is touched, for an empty document.
+    // Writes UTF-8, or the 8-bit text that the file had, and replaces the file at once. False, and no file is touched,
+    // for an empty document.
     bool Save(const char16_t* path);
     CPubXmlNode GetRootNode();
     void Close() {}

@@ -94,7 +94,7 @@ struct Shape {
     int64_t width, height;
 };
 
-// `shape` tells the outcome's from the source's record, `edit` fills it.
+// `shapeOf` tells the outcome's shape from the source's record, `edit` fills it.
 template <class ShapeOf, class Edit>
 jobject edited(JNIEnv* java, jint number, ShapeOf shapeOf, Edit edit) {
     const ComponentManager manager;

@@ -22,7 +22,6 @@ public:
     // Also false when an earlier write moved less than it was given: many callers look at this answer alone.
     bool close() override;
 
-    int descriptor() const { return m_descriptor; }
     bool writable() const { return m_writable; }
     // Brings everything to the disk; false when any bytes were lost.
     bool sync();

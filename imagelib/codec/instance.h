@@ -6,7 +6,7 @@
 #include "imagelib/codec/kit.h"
 #include "imagelib/codec/manager.h"
 
-// What all components of this folder begin with. They live in the memory context that their manager names.
+// What all components begin with. They live in the memory context that their manager names.
 struct ComponentInstance : MComponent {
     ZMCMHandle manager = nullptr;
     MMemContext context = nullptr;

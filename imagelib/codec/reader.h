@@ -45,7 +45,7 @@ ZEL_EXPORT uint32_t MIDR_BeginGetData(MIDRHandle reader, const __tag_rect* sourc
 ZEL_EXPORT uint32_t MIDR_GetData(MIDRHandle reader, const __tag_rect* output, const MBITMAP* bitmap);
 ZEL_EXPORT uint32_t MIDR_GetMemCost(MIDRHandle reader, const __tag_rect* output, uint32_t colorId, uint32_t* bytes);
 ZEL_EXPORT uint32_t MIDR_EndGetData(MIDRHandle reader);
-// Flag 0 also gives the conversion back to the pool. Kept pixels stay until detach.
+// The flag changes nothing: every call gives its conversion back to the pool. Kept pixels stay until detach.
 ZEL_EXPORT uint32_t MIDR_EndGetDataEx(MIDRHandle reader, uint32_t keepConversion);
 
 }  // extern "C"

@@ -17,8 +17,6 @@ public:
 
     const PlaneLayout& layout() const { return m_layout; }
     __tag_size imageSize() const { return m_image; }  // full size
-    __tag_size mcu() const { return m_mcu; }
-    bool decodesRegions() const { return m_regions; }
 
     // The largest of 1, 2, 4 and 8 that a rule allows; small pictures are never reduced.
     template <class Rule>

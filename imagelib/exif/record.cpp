@@ -59,7 +59,7 @@ uint32_t getShorts(const Value& value, void* buffer, int32_t* size) {
 }
 
 uint32_t setData(const Tag& tag, Value& value, const void* data, int32_t size) {
-    const ByteSpan bytes(static_cast<const uint8_t*>(data), data && size > 0 ? static_cast<size_t>(size) : 0);
+    const ByteSpan bytes = spanOf(data, size);
     Buffer fresh;
     if (isText(tag.form)) {
         if (!bytes.empty() && (!fresh.append(bytes) || !fresh.append(1, 0))) return kNoMemory;

@@ -85,8 +85,6 @@ inline constexpr uint16_t kTagInteropIfd = 0xA005;
 inline constexpr uint16_t kTagMakerNote = 0x927C;
 inline constexpr uint16_t kTagPixelWidth = 0xA002;
 inline constexpr uint16_t kTagPixelHeight = 0xA003;
-inline constexpr uint16_t kTagInteropIndex = 0x0001;
-inline constexpr uint16_t kTagInteropVersion = 0x0002;
 inline constexpr uint16_t kTagGpsVersion = 0x0000;
 
 }  // namespace exif

@@ -191,17 +191,6 @@ uint32_t destroy(MComponentHandle component) {
     return kOk;
 }
 
-uint32_t getTypeId(MComponentHandle, uint32_t* id) {
-    if (!id) return kBadArgument;
-    *id = kJpegDecoder;
-    return kOk;
-}
-
-uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                        uint32_t textBytes) {
-    return putVersion({2, 0, 2}, "01252007", major, minor, build, text, textBytes);
-}
-
 // The decoder's own index is nobody's business.
 Result answerIndex(const JpegDecoderComponent& decoder, uint32_t id, void* value, int32_t size) {
     JpgIndexInfo index = {};
@@ -390,8 +379,9 @@ uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const 
     return kOk;
 }
 
-constexpr MDecoderTable kTable = {init,    destroy,      getTypeId, getVersionInfo, getProp,
-                                  setProp, decScanlines, nullptr,   nullptr};
+constexpr ComponentName kName = {kJpegDecoder, {2, 0, 2}, "01252007"};
+constexpr MDecoderTable kTable = {init,         destroy, getTypeID<kName>, getVersionInfo<kName>, getProp, setProp,
+                                  decScanlines, nullptr, nullptr};
 
 }  // namespace
 

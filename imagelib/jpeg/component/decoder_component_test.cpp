@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "imagelib/codec/colorid.h"
-#include "imagelib/codec/manager.h"
 #include "imagelib/codec/props.h"
+#include "imagelib/jpeg/component/test_manager.h"
 #include "imagelib/jpeg/jpeg.h"
 #include "testing/fixture.h"
 #include "testing/guard.h"
@@ -12,19 +12,8 @@
 
 namespace {
 
-class Manager {
-public:
-    Manager() {
-        EXPECT_EQ(ZMCM_Create(nullptr, &m_handle), kOk);
-        EXPECT_EQ(
-            ZMCM_RegisterEx(m_handle, kJpegDecoder, kTypeDecoder, kSubtypeJpeg, kPriorityBuiltIn, MDecoder_ZJL2Create),
-            kOk);
-    }
-    ~Manager() { ZMCM_Destroy(m_handle); }
-    operator ZMCMHandle() const { return m_handle; }
-
-private:
-    ZMCMHandle m_handle = nullptr;
+struct Manager : TestManager {
+    Manager() : TestManager(kJpegDecoder, kTypeDecoder, MDecoder_ZJL2Create) {}
 };
 
 class Decoder {

@@ -82,17 +82,6 @@ uint32_t destroy(MComponentHandle component) {
     return result;
 }
 
-uint32_t getTypeId(MComponentHandle, uint32_t* id) {
-    if (!id) return kBadArgument;
-    *id = kJpegEditor;
-    return kOk;
-}
-
-uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                        uint32_t textBytes) {
-    return putVersion({2, 0, 2}, "01252007", major, minor, build, text, textBytes);
-}
-
 uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value || size <= 0) return kBadArgument;
     const JpegEditorComponent& editor = *self(component);
@@ -351,8 +340,10 @@ uint32_t writeDataFromMemory(MComponentHandle component, const MEditorData* data
     return jpgSHEditorWriteData(editor.core, &planes);
 }
 
-constexpr MEditorTable kTable = {init,   destroy,    getTypeId, getVersionInfo, getProp,          setProp,
-                                 refuse, rotateData, refuse,    getDataInfo,    readDataToMemory, writeDataFromMemory};
+constexpr ComponentName kName = {kJpegEditor, {2, 0, 2}, "01252007"};
+constexpr MEditorTable kTable = {init,    destroy,     getTypeID<kName>, getVersionInfo<kName>,
+                                 getProp, setProp,     refuse,           rotateData,
+                                 refuse,  getDataInfo, readDataToMemory, writeDataFromMemory};
 
 }  // namespace
 

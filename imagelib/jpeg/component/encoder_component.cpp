@@ -82,17 +82,6 @@ uint32_t destroy(MComponentHandle component) {
     return MdUtilsEncodeConvertResult(result);
 }
 
-uint32_t getTypeId(MComponentHandle, uint32_t* id) {
-    if (!id) return kBadArgument;
-    *id = kJpegEncoder;
-    return kOk;
-}
-
-uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                        uint32_t textBytes) {
-    return putVersion({2, 0, 2}, "01252007", major, minor, build, text, textBytes);
-}
-
 uint32_t answerIndex(const JpegEncoderComponent& encoder, uint32_t id, void* value, int32_t size) {
     JpgIndexInfo index = {};
     const JpgResult result = zjlJpgEncoderGetProp(encoder.core, kJpgEncIndex, &index, sizeof index);
@@ -198,7 +187,9 @@ uint32_t encScanlines(MComponentHandle component, const uint8_t* const* planes, 
                                                              pitches, &kFirstLine, lineCount));
 }
 
-constexpr MEncoderTable kTable = {init, destroy, getTypeId, getVersionInfo, getProp, setProp, encScanlines};
+constexpr ComponentName kName = {kJpegEncoder, {2, 0, 2}, "01252007"};
+constexpr MEncoderTable kTable = {init,    destroy, getTypeID<kName>, getVersionInfo<kName>,
+                                  getProp, setProp, encScanlines};
 
 }  // namespace
 

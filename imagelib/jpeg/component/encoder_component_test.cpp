@@ -1,7 +1,7 @@
 #include "imagelib/codec/colorid.h"
 #include "imagelib/codec/encode.h"
-#include "imagelib/codec/manager.h"
 #include "imagelib/codec/props.h"
+#include "imagelib/jpeg/component/test_manager.h"
 #include "imagelib/jpeg/jpeg.h"
 #include "testing/fixture.h"
 #include "testing/jpeg_photo.h"
@@ -9,19 +9,8 @@
 
 namespace {
 
-class Manager {
-public:
-    Manager() {
-        EXPECT_EQ(ZMCM_Create(nullptr, &m_handle), kOk);
-        EXPECT_EQ(
-            ZMCM_RegisterEx(m_handle, kJpegEncoder, kTypeEncoder, kSubtypeJpeg, kPriorityBuiltIn, MEncoder_ZJL2Create),
-            kOk);
-    }
-    ~Manager() { ZMCM_Destroy(m_handle); }
-    operator ZMCMHandle() const { return m_handle; }
-
-private:
-    ZMCMHandle m_handle = nullptr;
+struct Manager : TestManager {
+    Manager() : TestManager(kJpegEncoder, kTypeEncoder, MEncoder_ZJL2Create) {}
 };
 
 struct Encoder {

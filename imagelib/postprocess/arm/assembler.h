@@ -15,8 +15,6 @@ struct Operand {
     Operand(Register reg, int32_t shift, int amount)
         : reg(reg), shift(amount ? shift : kLsl), amount(static_cast<uint32_t>(amount)) {}
 
-    bool plain() const { return amount == 0; }
-
     Register reg;
     int32_t shift = kLsl;
     uint32_t amount = 0;

@@ -11,7 +11,6 @@ public:
     PixelReader(const StagePlan& plan, const HeldWords& held, Assembler& code);
 
     // Whether positions of this plan can leave what may be read; they are clamped then.
-    bool clampsAcross() const { return m_clampsAcross; }
     bool clampsDown() const { return m_clampsDown; }
 
     // Brings a position inside the clip; uses lr.

@@ -35,7 +35,6 @@ private:
     void compareToLast(Register place, int towards, int32_t endSlot);
 
     Address address(int row, int column, int c);
-    Register plainAddress(int row, int column);
 
     const StagePlan& m_plan;
     const HeldWords& m_held;
