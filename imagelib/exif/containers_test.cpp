@@ -156,6 +156,23 @@ std::string zelmField(const std::string& block, uint32_t tag) {
     return value;
 }
 
+TEST(TypedStream, ReservesNoMoreThanTheFileHolds) {
+    std::string segment(22 + 3, '\0');
+    ASSERT_EQ(MeWriteExifApp2(reinterpret_cast<uint8_t*>(segment.data()), sizeOf(segment), 1, bytesOf("old"), 3, 0),
+              kOk);
+    storeLittle32(&segment[16], 0x10000000);
+    std::string photo = readFile(fixturePath("420.jpg"));
+    photo.insert(2, segment);
+    const TestStream stream(photo);
+    MdExifHandle handle = nullptr;
+    ASSERT_EQ(MdExifCreate(nullptr, stream.handle, &handle), kOk);
+    EXPECT_EQ(MdExifSetFieldData(handle, EXIF_FIELD_APP2_STREAM1_DATA, "new", 3), kOk);
+    EXPECT_EQ(MdExifDestroy(handle), kOk);
+    const std::string changed = stream.content();
+    EXPECT_NE(changed.find("new"), std::string::npos);
+    EXPECT_LT(changed.size(), photo.size() + 1000);
+}
+
 TEST(Zelm, HoldsTwoFields) {
     const std::string ten = "0123456789", copy(1000, 'c');
     const struct {

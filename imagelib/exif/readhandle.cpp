@@ -59,14 +59,19 @@ Result MdExifRecord::readStreams() {
     if (hasStreams) return kOk;
     SegmentWalker walker(stream);
     if (const Result result = walker.begin()) return result == kUnsupported ? kOk : result;
+    // What a stream reserves lies in the file as padding. A larger number is damaged, and must not make the photo grow.
+    uint32_t room = 0;
+    TypedHeader header;
+    SegmentWalker all = walker;
+    for (Segment segment; all.next(segment) && segment.marker != kQuantisation;)
+        if (readTypedHeader(all, segment, header)) room += header.size;
     std::vector<TypedStream> found;
     for (uint32_t type = 1; type <= kStreamTypes; ++type) {
         TypedStream entry = {type, {}, 0};
         const Result result = readTypedStream(walker, type, entry.data, entry.reserved);
-        if (result == kOk)
-            found.push_back(std::move(entry));
-        else if (result != kUnsupported)
-            return result;
+        if (result != kOk && result != kUnsupported) return result;
+        entry.reserved = std::min(entry.reserved, room);
+        if (result == kOk) found.push_back(std::move(entry));
     }
     streams = std::move(found);
     hasStreams = true;
