@@ -69,6 +69,9 @@ uint32_t findLevel(MBImgDO& image, const MOP_INFO& zoomed, CacheLevelHandle* lev
         dropCacheFile(image);
         return kOk;
     }
+    // Levels are made long after the first read, and the caller may have changed these since.
+    cache.progress = image.progress;
+    cache.progressUser = image.progressUser;
     __tag_size wanted = {zoomed.destinationWidth, zoomed.destinationHeight};
     if (zoomed.rotation == 90 || zoomed.rotation == 270) std::swap(wanted.cx, wanted.cy);
     if (const __tag_rect& crop = zoomed.crop; crop != __tag_rect{0, 0, image.size.cx, image.size.cy})

@@ -137,7 +137,6 @@ uint32_t MIMG_SaveStart(MIMG_HANDLE image, uint32_t destinationType, uint32_t fi
     image->save = std::make_unique<SaveRun>();
     SaveRun& save = *image->save;
     auto& backups = image->photo->backups;
-    save.parksBackups = true;
     save.useBackup = std::exchange(backups.use, false);
     save.updateBackup = std::exchange(backups.update, false);
 

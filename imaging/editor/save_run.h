@@ -23,7 +23,6 @@ struct SaveRun {
     MIEncHandle encoder = nullptr;
     std::vector<uint8_t> exif;  // the encoder reads it until the end
 
-    bool parksBackups = false;
     bool useBackup = false, updateBackup = false;  // as they were before
 
     SaveRun() = default;

@@ -243,6 +243,30 @@ TEST_F(Handles, StopMakingALevelWhenAsked) {
     EXPECT_EQ(MIMG_GetZoomData(image, 320, 240, &all, &page), kOk);
 }
 
+TEST_F(Handles, ForgetAProgressFunctionThatWasReplaced) {
+    int first = 0, second = 0;
+    const auto count = [](int32_t, void* user) { return ++*static_cast<int*>(user) * 0; };
+    const auto read = [&](int32_t width, int32_t height) {
+        TestBitmap page(kColorRgb24, width, height);
+        const __tag_rect all = placeOf(page);
+        EXPECT_EQ(MIMG_GetZoomData(image, width, height, &all, &page), kOk);
+    };
+    ASSERT_EQ(attach(fixturePath("photo.jpg")), kOk);
+    ASSERT_EQ(MIMG_SetProgressFunc(image, count, &first), kOk);
+    ASSERT_EQ(MIMG_EnableCacheFile(image, 1), kOk);
+    read(400, 300);
+    const int calls = first;
+    EXPECT_GT(calls, 0);
+    ASSERT_EQ(MIMG_SetProgressFunc(image, count, &second), kOk);
+    read(1000, 750);
+    EXPECT_GT(second, 0);
+    EXPECT_EQ(first, calls);
+    const int last = second;
+    EXPECT_EQ(MIMG_SetProgressFunc(image, nullptr, nullptr), kBadArgument);
+    read(2000, 1500);
+    EXPECT_EQ(second, last);
+}
+
 TEST(SwappedBitmaps, KeepWholeMcusOfChroma) {
     VMMHandle vmm = nullptr;
     VMM_Create(nullptr, &vmm);

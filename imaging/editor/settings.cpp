@@ -104,10 +104,11 @@ uint32_t MIMG_SetProgressFunc(MIMG_HANDLE image, MIMGProgressProc progress, void
     image->progress = progress;
     image->progressUser = user;
     return withPhoto(image, [&](MBImgDO& photo) {
-        if (!progress || !user) return kBadArgument;
-        photo.progress = progress;
-        photo.progressUser = user;
-        return kOk;
+        // Half a pair is none. The old one must go all the same: its owner may be gone.
+        const bool isSet = progress && user;
+        photo.progress = isSet ? progress : nullptr;
+        photo.progressUser = isSet ? user : nullptr;
+        return isSet ? kOk : kBadArgument;
     });
 }
 
