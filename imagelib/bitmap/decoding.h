@@ -10,6 +10,8 @@
 
 // What all loads share: a decoder that ends with them, and its lines on their way into a bitmap.
 
+inline bool is565(uint32_t colorId) { return colorId == kColorRgb565 || colorId == kColorBgr565; }
+
 template <class Handle, auto Set, auto Get, auto Lines, auto Destroy>
 class OpenDecoder {
 public:

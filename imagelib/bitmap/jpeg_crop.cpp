@@ -62,6 +62,7 @@ uint32_t MdBitmapJpgFileCrop(ZMCMHandle manager, MStreamHandle source, int32_t w
         if (position <= INT32_MAX) MStreamSeek(source, 0, int32_t(position));
         return narrowed(result, g_dwLoadReturn);
     }
+    if (source == destination && position <= INT32_MAX) MStreamSeek(destination, 0, int32_t(position));
     return MdUtilCopyStream(stream, destination);
 }
 

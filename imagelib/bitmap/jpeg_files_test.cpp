@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "imagelib/bitmap/test_bitmap.h"
+#include "imagelib/codec/filetype.h"
 #include "testing/folder.h"
 #include "testing/full_disk.h"
 #include "testing/public_codecs.h"
@@ -82,6 +83,16 @@ TEST_F(BitmapTest, CutsRectanglesOutOfFiles) {
                 EXPECT_TRUE(areClose(expected, back, {.mean = 6}));
             }
     }
+}
+
+TEST_F(BitmapTest, CutsAPhotoInItsOwnPlace) {
+    const TestStream photo(fixture("420_640x481.jpg"));
+    const __tag_rect rect = {0, 0, 64, 48};
+    ASSERT_EQ(MdBitmapJpgFileCrop(manager, photo.handle, 640, 481, &rect, kFormatJpeg, photo.handle), kOk);
+    __tag_size size = {};
+    MStreamSeek(photo.handle, 0, 0);
+    EXPECT_EQ(MdUtilsGetImgInfo(photo.handle, nullptr, &size, nullptr), kOk);
+    EXPECT_EQ(size, (__tag_size{64, 48}));
 }
 
 // Everything that writes over an existing photo, with everything that can go wrong.

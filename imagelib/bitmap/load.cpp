@@ -36,8 +36,6 @@ uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBI
     return target.finish(result);
 }
 
-bool is565(uint32_t colorId) { return colorId == kColorRgb565 || colorId == kColorBgr565; }
-
 uint32_t loadInSteps(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) {
     const KeepPosition keep(stream);
     __tag_size image = {};

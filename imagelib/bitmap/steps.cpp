@@ -37,8 +37,6 @@ struct MdStepLoadRecord {
 
 namespace {
 
-bool is565(uint32_t colorId) { return colorId == kColorRgb565 || colorId == kColorBgr565; }
-
 // The decoder reduces by whole powers of two, never below the bitmap's size.
 int32_t reductionFor(__tag_size image, const MBITMAP& bitmap, uint32_t scale) {
     auto reduction = int32_t(scale);

@@ -2,6 +2,7 @@
 
 #include "imagelib/jpeg/dct/forward.h"
 #include "imagelib/jpeg/dct/inverse.h"
+#include "imagelib/jpeg/decoder/geometry.h"
 #include "imagelib/jpeg/encoder/blockcoder.h"
 #include "imagelib/jpeg/encoder/layout.h"
 #include "imagelib/jpeg/encoder/strips.h"
@@ -70,8 +71,6 @@ struct JpgEncState {
 namespace jpeg {
 
 inline constexpr int32_t kLargestSide = 65535;  // that a frame header can hold
-
-inline int32_t ceilDivide(int32_t a, int32_t b) { return (a + b - 1) / b; }
 
 // --- encoder.cpp
 
