@@ -12,7 +12,7 @@
 
 // Reads the files that make_fixtures has written.
 
-inline std::string fixturePath(const std::string& name) { return std::string(ZEL_FIXTURES) + "/" + name; }
+std::string fixturePath(const std::string& name);
 
 inline std::vector<uint8_t> readFixture(const std::string& name) {
     std::ifstream file(fixturePath(name), std::ios::binary);

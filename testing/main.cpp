@@ -1,0 +1,10 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+int main(int count, char** arguments) {
+    // No result may depend on the fonts that this machine happens to have.
+    setenv("FONTCONFIG_FILE", ZEL_FONTS, 1);
+    testing::InitGoogleTest(&count, arguments);
+    return RUN_ALL_TESTS();
+}
