@@ -12,7 +12,7 @@
 #include <string>
 
 #include "platform/text.h"
-#include "products/catalog_object.h"
+#include "products/catalog/object.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include <libexif/exif-data.h>
 
 #include "imagelib/exif/exif.h"
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 #include "platform/platform.h"
 
 namespace {

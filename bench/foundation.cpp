@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "foundation/quvstring.h"
-#include "foundation/xmlnode.h"
+#include "foundation/quv_string.h"
+#include "foundation/xml/node.h"
 #include "platform/text.h"
 
 namespace {

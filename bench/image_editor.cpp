@@ -14,8 +14,8 @@
 #include <pixman.h>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/manager.h"
 #include "imagelib/codec/reader.h"
 #include "imaging/editor/mimg.h"
 #include "platform/platform.h"

@@ -8,7 +8,7 @@
 #include <functional>
 #include <vector>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/mip.h"
 
 namespace {

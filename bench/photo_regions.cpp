@@ -12,9 +12,9 @@
 
 #include <jpeglib.h>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/codec/reader.h"
 #include "platform/platform.h"
 

@@ -4,11 +4,11 @@
 #include <string>
 #include <vector>
 
-#include "foundation/jpegfile.h"
-#include "foundation/packfile.h"
-#include "foundation/textini.h"
-#include "foundation/widestr.h"
-#include "foundation/xmlnode.h"
+#include "foundation/file_in_jpeg.h"
+#include "foundation/pack_file.h"
+#include "foundation/text_ini.h"
+#include "foundation/wide_string.h"
+#include "foundation/xml/node.h"
 #include "platform/text.h"
 #include "testing/fixture.h"
 #include "testing/folder.h"

@@ -1,14 +1,14 @@
-#include "foundation/jpegfile.h"
+#include "foundation/file_in_jpeg.h"
 
 #include <cstring>
 #include <new>
 #include <string>
 
 #include "foundation/files.h"
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 #include "platform/bytes.h"
 #include "platform/log.h"
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 #include "platform/text.h"
 
 #define LOG_STEP(...) ZEL_LOG(LogPriority::Information, "template_mgr", __VA_ARGS__)

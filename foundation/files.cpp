@@ -6,7 +6,7 @@
 
 #include <unistd.h>
 
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 #include "platform/log.h"
 
 namespace {

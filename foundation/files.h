@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 inline constexpr int32_t kPathUnits = 260;
 

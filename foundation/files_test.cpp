@@ -8,7 +8,7 @@
 #include <string>
 
 #include "foundation/paths.h"
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 #include "platform/text.h"
 #include "testing/folder.h"
 

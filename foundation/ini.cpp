@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 
 bool IniScanner::next() {
     constexpr std::u16string_view kLineEnds = u"\r\n";

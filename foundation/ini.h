@@ -10,7 +10,7 @@
 #include <map>
 #include <string_view>
 
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 // Reads INI text piece by piece, without copying it:
 //

@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "foundation/textini.h"
-#include "foundation/widestr.h"
+#include "foundation/text_ini.h"
+#include "foundation/wide_string.h"
 #include "platform/text.h"
 #include "testing/folder.h"
 

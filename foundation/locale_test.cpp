@@ -5,9 +5,9 @@
 #include <cstdlib>
 #include <string>
 
-#include "foundation/strtool.h"
-#include "foundation/textini.h"
-#include "foundation/widestr.h"
+#include "foundation/string_tools.h"
+#include "foundation/text_ini.h"
+#include "foundation/wide_string.h"
 #include "platform/text.h"
 #include "testing/folder.h"
 

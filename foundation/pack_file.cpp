@@ -1,4 +1,4 @@
-#include "foundation/packfile.h"
+#include "foundation/pack_file.h"
 
 #include <array>
 #include <cstring>
@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "foundation/paths.h"
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 #include "platform/bytes.h"
 #include "platform/log.h"
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 #include "platform/text.h"
 
 #define LOG_PACK(...) ZEL_LOG(LogPriority::Information, "template_mgr", "CKVPackFile::Pack " __VA_ARGS__)

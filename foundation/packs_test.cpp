@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <string>
 
-#include "foundation/jpegfile.h"
-#include "foundation/packfile.h"
+#include "foundation/file_in_jpeg.h"
+#include "foundation/pack_file.h"
 #include "platform/bytes.h"
 #include "platform/text.h"
 #include "testing/fixture.h"

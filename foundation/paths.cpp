@@ -3,8 +3,8 @@
 #include <mutex>
 #include <string>
 
-#include "foundation/strtool.h"
-#include "foundation/widestr.h"
+#include "foundation/string_tools.h"
+#include "foundation/wide_string.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/text.h"

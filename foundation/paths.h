@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/files.h"
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 // Full paths.
 class CKvVecFindFiles {

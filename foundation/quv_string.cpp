@@ -1,10 +1,10 @@
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 #include <algorithm>
 #include <cstring>
 #include <new>
 
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 #include "platform/text.h"
 
 namespace {

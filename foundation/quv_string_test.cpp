@@ -1,4 +1,4 @@
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
-#include "foundation/strtool.h"
+#include "foundation/string_tools.h"
 
 #include <algorithm>
 #include <string>
 
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 #include "platform/text.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/geometry.h"
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 // Folders of the material library.
 enum ContentType {

@@ -1,10 +1,10 @@
-#include "foundation/strtool.h"
+#include "foundation/string_tools.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 #include "platform/text.h"
 
 namespace {

@@ -1,9 +1,9 @@
-#include "foundation/tagdata.h"
+#include "foundation/tag_data.h"
 
 #include <algorithm>
 #include <cstring>
 
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "foundation/tagdata.h"
+#include "foundation/tag_data.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "foundation/textini.h"
+#include "foundation/text_ini.h"
 
 #include <algorithm>
 #include <string>
 
-#include "foundation/strtool.h"
-#include "foundation/widestr.h"
+#include "foundation/string_tools.h"
+#include "foundation/wide_string.h"
 
 namespace {
 

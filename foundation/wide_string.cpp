@@ -1,4 +1,4 @@
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 
 #include <algorithm>
 #include <array>

@@ -10,7 +10,7 @@
 #include <cstdint>
 #include <type_traits>
 
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 #include "platform/platform.h"
 
 // Length and copy. Null has length 0; quv_wcscpy and quv_wcscat trust the destination's size.

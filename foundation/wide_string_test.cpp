@@ -1,4 +1,4 @@
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@
 #include <limits>
 #include <string>
 
-#include "foundation/strtool.h"
+#include "foundation/string_tools.h"
 #include "platform/text.h"
 #include "testing/guard.h"
 

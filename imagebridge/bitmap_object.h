@@ -3,7 +3,7 @@
 #include <jni.h>
 
 #include "imagelib/bitmap/bitmap.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 
 // Java's MBitmap objects and their records.
 

@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "imagebridge/java_classes.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/planes.h"
 #include "platform/android/bitmap.h"
 #include "platform/platform.h"
 

@@ -2,7 +2,7 @@
 
 #include <jni.h>
 
-#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/pixels/mbitmap.h"
 #include "platform/result.h"
 
 // Records that show pixels which belong to Java. What they show stays referenced until they give it back.

@@ -2,7 +2,7 @@
 
 #include <jni.h>
 
-#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/pixels/mbitmap.h"
 #include "platform/result.h"
 #include "platform/types.h"
 

@@ -1,4 +1,4 @@
-#include "platform/filestream.h"
+#include "platform/file_stream.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

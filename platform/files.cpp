@@ -1,6 +1,6 @@
 #include "platform/files.h"
 
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 #include "platform/platform.h"
 #include "platform/text.h"
 

@@ -1,4 +1,4 @@
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 #include "platform/platform.h"
 
 #include <algorithm>

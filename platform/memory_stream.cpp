@@ -1,4 +1,4 @@
-#include "platform/memorystream.h"
+#include "platform/memory_stream.h"
 
 #include <algorithm>
 #include <cstdlib>

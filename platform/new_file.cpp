@@ -1,6 +1,6 @@
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 
-#include "platform/filestream.h"
+#include "platform/file_stream.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

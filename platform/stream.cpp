@@ -1,7 +1,7 @@
 #include "platform/stream.h"
 
-#include "platform/filestream.h"
-#include "platform/memorystream.h"
+#include "platform/file_stream.h"
+#include "platform/memory_stream.h"
 #include "platform/platform.h"
 #include "platform/text.h"
 

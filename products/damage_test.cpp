@@ -3,10 +3,10 @@
 #include <cmath>
 #include <filesystem>
 
-#include "products/manager_updater.h"
-#include "products/manager_versions.h"
-#include "products/orderproduct_object.h"
-#include "products/templates.h"
+#include "products/manager/updater.h"
+#include "products/manager/versions.h"
+#include "products/order/object.h"
+#include "products/templates/templates.h"
 #include "testing/mutate.h"
 #include "testing/products.h"
 

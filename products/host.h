@@ -2,7 +2,7 @@
 
 // What the products file needs of the application around it.
 
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 namespace Rovenqua {
 struct IProductMgr;

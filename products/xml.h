@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "foundation/xmlnode.h"
+#include "foundation/xml/node.h"
 
 inline CQuvStringW AttributeText(const CPubXmlNode& node, const char16_t* name) {
     CQuvStringW text;

@@ -16,7 +16,7 @@
 //
 // Interfaces inherit virtually: the way down from IRenderObj is dynamic_cast.
 
-#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/pixels/mbitmap.h"
 #include "platform/result.h"
 #include "platform/types.h"
 #include "render/matrix.h"

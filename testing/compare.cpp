@@ -6,7 +6,7 @@
 #include <limits>
 #include <string>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace {
 

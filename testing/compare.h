@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/pixels/mbitmap.h"
 #include "testing/picture.h"
 
 // Compares pictures by their samples.

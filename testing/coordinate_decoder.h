@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imagelib/codec/component.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/component.h"
+#include "imagelib/components/properties.h"
 
 // A region decoder without a file: its pixels spell their own coordinates, so that a test sees each one that is lost,
 // moved or old. It behaves as the JPEG decoder does: MCUs, reductions by 1, 2, 4 and 8, regions that are set in

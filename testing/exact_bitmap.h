@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/planes.h"
 #include "testing/guard.h"
 
 // A bitmap whose planes end exactly at unreadable pages.

@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/planes.h"
 #include "testing/guard.h"
 #include "testing/picture.h"
 

@@ -12,8 +12,8 @@
 #include <vector>
 
 #include "platform/text.h"
-#include "products/catalog_object.h"
-#include "products/manager.h"
+#include "products/catalog/object.h"
+#include "products/manager/manager.h"
 #include "testing/catalog_files.h"
 
 // A catalogue with a configuration, as the common manager keeps it.

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <set>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/compare.h"
 #include "testing/fixture.h"
 #include "testing/guard.h"

@@ -7,7 +7,7 @@
 
 #include <memory>
 
-#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/pixels/mbitmap.h"
 #include "platform/export.h"
 #include "platform/result.h"
 #include "platform/types.h"

@@ -5,7 +5,7 @@
 
 #include "document/util/fill_text.h"
 #include "document/util/paths.h"
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 
 namespace ProjectEngine {
 namespace {

@@ -8,7 +8,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 namespace ProjectEngine {
 

@@ -1,7 +1,7 @@
 #include "document/node/properties.h"
 
 #include "document/util/fill_text.h"
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 
 namespace ProjectEngine {
 namespace {

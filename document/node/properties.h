@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "document/node/property_text.h"
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 namespace ProjectEngine {
 

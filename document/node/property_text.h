@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 namespace ProjectEngine {
 

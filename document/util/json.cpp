@@ -1,6 +1,6 @@
 #include "document/util/json.h"
 
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 
 namespace ProjectEngine {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "document/util/fill_text.h"
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 #include "platform/platform.h"
 
 namespace ProjectEngine {

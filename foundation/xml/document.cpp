@@ -1,12 +1,12 @@
-#include "foundation/xmldoc.h"
+#include "foundation/xml/document.h"
 
 #include <algorithm>
 #include <cstring>
 #include <string>
 
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 #include "platform/log.h"
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 #include "platform/text.h"
 
 // --- The text

@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 // A UTF-16 text that can tell when memory runs out: every change that answers false left the text as it was.
 class CMStr {

@@ -1,8 +1,8 @@
-#include "foundation/xmlnode.h"
+#include "foundation/xml/node.h"
 
 #include <memory>
 
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 #include "platform/log.h"
 #include "platform/text.h"
 

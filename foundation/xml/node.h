@@ -8,8 +8,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/quvstring.h"
-#include "foundation/xmldoc.h"
+#include "foundation/quv_string.h"
+#include "foundation/xml/document.h"
 
 class CPubXmlNode {
 public:

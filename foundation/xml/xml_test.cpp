@@ -4,9 +4,9 @@
 #include <random>
 #include <string>
 
-#include "foundation/widestr.h"
-#include "foundation/xmldoc.h"
-#include "foundation/xmlnode.h"
+#include "foundation/wide_string.h"
+#include "foundation/xml/document.h"
+#include "foundation/xml/node.h"
 #include "platform/text.h"
 #include "testing/folder.h"
 #include "testing/full_disk.h"

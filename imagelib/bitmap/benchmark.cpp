@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "imagelib/bitmap/jpeg_bands.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/manager.h"
 
 // Times the codecs on one file, on the device itself. Tests read the file from memory, unless they say otherwise.
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "imagelib/bitmap/matrix.h"
-#include "imagelib/bitmap/mbitmap.h"
-#include "imagelib/codec/component.h"
+#include "imagelib/pixels/mbitmap.h"
+#include "imagelib/components/component.h"
 
 // Photos as bitmaps: allocate, load, edit, save.
 //
@@ -13,7 +13,7 @@
 // allocated, and freed again when the load fails: then the record is all zero. A record that describes memory of
 // somebody else is filled in place and never freed.
 //
-// Colour ids are those of imagelib/codec/colorid.h, file formats those of component.h; format 0 reads the header.
+// Colour ids are those of imagelib/pixels/color_id.h, file formats those of component.h; format 0 reads the header.
 
 struct MImgFileInfo {
     uint32_t fileFormat;

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "imagelib/bitmap/results.h"
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/streams.h"
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/planes.h"
 
 // What all loads share: a decoder that ends with them, and its lines on their way into a bitmap.
 

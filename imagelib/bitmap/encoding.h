@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/encode.h"
 
 // An encoder for as long as a save lasts.

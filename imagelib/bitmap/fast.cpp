@@ -1,7 +1,7 @@
 #include "imagelib/bitmap/decoding.h"
 #include "imagelib/bitmap/results.h"
 #include "imagelib/bitmap/thumbnail.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/components/stream_reader.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 
 #include "imagelib/bitmap/results.h"
 #include "imagelib/bitmap/rgb565.h"
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/planes.h"
-#include "imagelib/codec/pool.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/pixels/planes.h"
+#include "imagelib/convert/pool.h"
 #include "imagelib/postprocess/mpp.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "imagelib/bitmap/fit_size.h"
 #include "imagelib/bitmap/results.h"
 #include "imagelib/bitmap/thumbnail.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/stream_reader.h"
 
 namespace {
 

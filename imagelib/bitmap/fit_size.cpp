@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace {
 

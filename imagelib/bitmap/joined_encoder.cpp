@@ -4,8 +4,8 @@
 #include "imagelib/bitmap/encoding.h"
 #include "imagelib/bitmap/results.h"
 #include "imagelib/bitmap/streams.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/pixels/planes.h"
 
 // Bands of one JPEG that threads encode side by side.
 

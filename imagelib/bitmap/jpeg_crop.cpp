@@ -1,6 +1,6 @@
 #include "imagelib/bitmap/jpeg_bands.h"
 #include "imagelib/bitmap/results.h"
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <functional>
 
 #include "imagelib/bitmap/test_bitmap.h"
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/file_type.h"
 #include "testing/folder.h"
 #include "testing/full_disk.h"
 #include "testing/public_codecs.h"

@@ -7,8 +7,8 @@
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/streams.h"
 #include "imagelib/bitmap/thumbnail.h"
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/stream_reader.h"
 #include "platform/bytes.h"
 
 namespace {

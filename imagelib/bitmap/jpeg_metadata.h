@@ -1,8 +1,8 @@
 #pragma once
 
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/component.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/block.h"
+#include "imagelib/components/component.h"
+#include "imagelib/components/properties.h"
 
 // What a turned photo tells about itself.
 

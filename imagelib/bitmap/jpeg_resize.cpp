@@ -1,8 +1,8 @@
 #include "imagelib/bitmap/jpeg_bands.h"
 #include "imagelib/bitmap/results.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/streamreader.h"
-#include "platform/newfile.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/stream_reader.h"
+#include "platform/new_file.h"
 
 // JPEG files into smaller ones. The result is made in memory first: nothing is lost when it cannot be made.
 

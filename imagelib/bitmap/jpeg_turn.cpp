@@ -3,9 +3,9 @@
 #include "imagelib/bitmap/decoding.h"
 #include "imagelib/bitmap/encoding.h"
 #include "imagelib/bitmap/jpeg_metadata.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/streamreader.h"
-#include "platform/newfile.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/stream_reader.h"
+#include "platform/new_file.h"
 
 namespace {
 

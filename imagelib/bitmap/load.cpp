@@ -1,8 +1,8 @@
 #include "imagelib/bitmap/decoding.h"
 #include "imagelib/bitmap/results.h"
 #include "imagelib/bitmap/steps.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/stream_reader.h"
 
 namespace {
 

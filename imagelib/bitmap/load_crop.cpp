@@ -1,6 +1,6 @@
 #include "imagelib/bitmap/decoding.h"
 #include "imagelib/bitmap/results.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/components/stream_reader.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <cstring>
 
 #include "imagelib/bitmap/test_bitmap.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/planes.h"
 #include "testing/public_codecs.h"
 
 namespace {

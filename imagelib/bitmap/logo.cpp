@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "imagelib/bitmap/bitmap.h"
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <new>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/colorid.h"
+#include "imagelib/components/block.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace {
 

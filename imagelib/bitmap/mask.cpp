@@ -4,8 +4,8 @@
 #include <span>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/colorid.h"
+#include "imagelib/components/block.h"
+#include "imagelib/pixels/color_id.h"
 
 // Shapes as 8-bit masks.
 

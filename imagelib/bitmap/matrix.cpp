@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/planes.h"
-#include "imagelib/codec/pool.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/pixels/planes.h"
+#include "imagelib/convert/pool.h"
 #include "imagelib/effects/mip.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "imagelib/bitmap/decoding.h"
 #include "imagelib/bitmap/results.h"
 #include "imagelib/bitmap/rgb565.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/components/stream_reader.h"
 
 namespace {
 

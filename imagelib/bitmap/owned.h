@@ -1,7 +1,7 @@
 #pragma once
 
 #include "imagelib/bitmap/bitmap.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/planes.h"
 
 // A bitmap of its own memory.
 class OwnedBitmap : public MBITMAP {

@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "imagelib/bitmap/bitmap.h"
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/pixels/planes.h"
 #include "platform/platform.h"
 
 namespace {

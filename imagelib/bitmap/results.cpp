@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 uint32_t MdUtilConvertErrorCode(uint32_t code, const uint32_t* list, int32_t count) {
     if (code == kOk) return kOk;

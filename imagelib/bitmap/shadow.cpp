@@ -3,8 +3,8 @@
 
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/rgb565.h"
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/pixels/planes.h"
 
 namespace {
 

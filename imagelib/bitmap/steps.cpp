@@ -5,8 +5,8 @@
 #include <new>
 
 #include "imagelib/bitmap/decoding.h"
-#include "imagelib/codec/convert.h"
-#include "imagelib/codec/pool.h"
+#include "imagelib/convert/convert.h"
+#include "imagelib/convert/pool.h"
 #include "imagelib/postprocess/mpp.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/block.h"
+#include "imagelib/components/block.h"
 #include "platform/result.h"
 
 // Streams as a whole.

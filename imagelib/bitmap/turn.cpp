@@ -4,8 +4,8 @@
 #include <cstddef>
 #include <cstring>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/pixels/planes.h"
 
 namespace {
 

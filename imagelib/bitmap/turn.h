@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/pixels/mbitmap.h"
 #include "platform/types.h"
 
 // Quarter turns of packed RGB as nothing but moved pixels, with the bytes that post-processing gives. The orientation

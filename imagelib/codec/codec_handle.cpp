@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 
 // Codec handles: making and ending them.
 

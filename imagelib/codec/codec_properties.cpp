@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/instance.h"
+#include "imagelib/components/instance.h"
 
 // Properties of codec handles. MOld_* is the core, which drives the component; MCodec_SetProp adds the exact windows of
 // zoomed JPEG pictures and what post-processing needs to know.

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imagelib/codec/component.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/component.h"
+#include "imagelib/components/properties.h"
 
 // Pixels out of a stream. Two kinds of handles do it:
 //

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/stream_reader.h"
 
 // Facts about picture files that their header alone doesn't tell.
 

@@ -2,11 +2,11 @@
 
 #include <memory>
 
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/convert.h"
+#include "imagelib/components/block.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/convert/convert.h"
 #include "imagelib/codec/decode.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/planes.h"
 
 // What stands behind decode and codec handles. Only the files of this folder look into them.
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/stream_reader.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include <utility>
 #include <vector>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 #include "imagelib/codec/reader.h"
 #include "platform/platform.h"
 #include "testing/exact_bitmap.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "imagelib/bitmap/mbitmap.h"
-#include "imagelib/codec/component.h"
-#include "imagelib/codec/vmm.h"
+#include "imagelib/pixels/mbitmap.h"
+#include "imagelib/components/component.h"
+#include "imagelib/components/virtual_memory.h"
 
 // The image data reader: rectangles of a JPEG or of a bitmap at any size, turned and mirrored, in any colour id. It
 // keeps the pixels that it decoded last, which makes panning cheap.

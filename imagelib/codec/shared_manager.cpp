@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <mutex>
 
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 
 namespace {
 

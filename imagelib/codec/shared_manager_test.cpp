@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 
 TEST(SharedManager, LivesAsLongAsSomebodyUsesIt) {
     // One destruction too many must not take the next user's manager away.

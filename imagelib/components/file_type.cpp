@@ -1,12 +1,12 @@
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/file_type.h"
 
 #include <algorithm>
 #include <array>
 #include <string_view>
 
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/components/block.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/stream_reader.h"
 
 namespace {
 

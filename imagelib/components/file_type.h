@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/component.h"
+#include "imagelib/components/component.h"
 
 // What kind of picture a file is, and which codecs can handle it. Streams keep their position.
 

@@ -1,4 +1,4 @@
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/file_type.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "imagelib/codec/decode.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 #include "testing/mutate.h"
 #include "testing/stream.h"
 

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/kit.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/block.h"
+#include "imagelib/components/kit.h"
+#include "imagelib/components/manager.h"
 
 // What all components begin with. They live in the memory context that their manager names.
 struct ComponentInstance : MComponent {

@@ -1,4 +1,4 @@
-#include "imagelib/codec/kit.h"
+#include "imagelib/components/kit.h"
 
 #include <algorithm>
 #include <cstdlib>

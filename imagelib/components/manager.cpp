@@ -1,9 +1,9 @@
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 
 #include <mutex>
 
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/kit.h"
+#include "imagelib/components/block.h"
+#include "imagelib/components/kit.h"
 
 namespace {
 

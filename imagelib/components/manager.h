@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/component.h"
+#include "imagelib/components/component.h"
 
 // The component manager: a registry of codecs, a store of values that host and components share, and the owner of two
 // pools of expensive handles. Its own functions may be called from any thread; a component belongs to one at a time.

@@ -1,4 +1,4 @@
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/vmm.h"
+#include "imagelib/components/block.h"
+#include "imagelib/components/virtual_memory.h"
 #include "platform/platform.h"
 
 struct MMgrRecord {

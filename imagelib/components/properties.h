@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/pixels/mbitmap.h"
 #include "platform/types.h"
 
 // Settings and facts travel as properties: an id, a pointer to the value and the value's size in bytes. One enumeration

@@ -1,4 +1,4 @@
-#include "imagelib/codec/vmm.h"
+#include "imagelib/components/virtual_memory.h"
 
 #include <unistd.h>
 
@@ -6,7 +6,7 @@
 #include <atomic>
 #include <string_view>
 
-#include "imagelib/codec/block.h"
+#include "imagelib/components/block.h"
 #include "platform/platform.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "imagelib/codec/vmm.h"
+#include "imagelib/components/virtual_memory.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "imagelib/codec/convert.h"
+#include "imagelib/convert/convert.h"
 
 #include <algorithm>
 
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/lineconv.h"
-#include "imagelib/codec/pool.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/block.h"
+#include "imagelib/pixels/line_converter.h"
+#include "imagelib/convert/pool.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/postprocess/mpp.h"
 
 // Exactly one of the two engines is there.

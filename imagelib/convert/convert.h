@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/component.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/component.h"
 
 // The conversion between what a component delivers and what its caller wants, both in the older numbering. It chooses
 // between line converters (lineconv.h: palettes, grey, low depths, transparency) and post-processing (all else).

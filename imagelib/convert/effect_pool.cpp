@@ -1,4 +1,4 @@
-#include "imagelib/codec/pools.h"
+#include "imagelib/convert/pools.h"
 #include "imagelib/effects/mip.h"
 
 namespace {

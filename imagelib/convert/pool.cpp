@@ -1,10 +1,10 @@
-#include "imagelib/codec/pool.h"
+#include "imagelib/convert/pool.h"
 
 #include <cstring>
 #include <type_traits>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/pools.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/convert/pools.h"
 
 // Requests are compared as bytes.
 static_assert(std::has_unique_object_representations_v<PPRequest>);

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/pool.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/convert/pool.h"
 #include "imagelib/postprocess/mpp.h"
 #include "platform/platform.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/block.h"
+#include "imagelib/components/block.h"
 #include "imagelib/effects/effect.h"
 
 // Bands: callers hand over a picture in pieces, and get the same bytes as for the whole.

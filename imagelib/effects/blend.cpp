@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "imagelib/vector.h"
+#include "imagelib/pixels/wide_registers.h"
 
 #ifdef __x86_64__
 #include <immintrin.h>

@@ -5,7 +5,7 @@
 #include <numeric>
 #include <random>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/context.h"
 #include "testing/guard.h"
 #include "testing/mutate.h"

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <optional>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/mip.h"
 #include "testing/compare.h"
 #include "testing/padded_bitmap.h"

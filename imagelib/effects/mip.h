@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/pixels/mbitmap.h"
 #include "platform/export.h"
 #include "platform/result.h"
 

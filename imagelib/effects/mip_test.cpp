@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/context.h"
 #include "imagelib/effects/merge.h"
 #include "imagelib/effects/pixel_drivers.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/mip.h"
 
 // How an effect sees the pixels of a colour id.

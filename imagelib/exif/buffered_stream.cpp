@@ -1,4 +1,4 @@
-#include "imagelib/exif/bufferedstream.h"
+#include "imagelib/exif/buffered_stream.h"
 
 #include <algorithm>
 #include <cstring>

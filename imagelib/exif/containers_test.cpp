@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "imagelib/exif/adjustment.h"
-#include "imagelib/exif/bufferedstream.h"
+#include "imagelib/exif/buffered_stream.h"
 #include "imagelib/exif/exif.h"
 #include "imagelib/exif/zelm.h"
 #include "platform/bytes.h"

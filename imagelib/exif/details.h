@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/exif/exifblock.h"
+#include "imagelib/exif/exif_block.h"
 
 // What both handles hold of a photo.
 

@@ -1,6 +1,6 @@
 #include <vector>
 
-#include "imagelib/codec/block.h"
+#include "imagelib/components/block.h"
 #include "imagelib/exif/details.h"
 
 using namespace exif;

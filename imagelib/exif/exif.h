@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/component.h"
+#include "imagelib/components/component.h"
 #include "platform/export.h"
 #include "platform/result.h"
 #include "platform/types.h"

@@ -1,7 +1,7 @@
-#include "imagelib/exif/exifblock.h"
+#include "imagelib/exif/exif_block.h"
 
-#include "imagelib/exif/newblock.h"
-#include "imagelib/exif/tiffeditor.h"
+#include "imagelib/exif/new_block.h"
+#include "imagelib/exif/tiff_editor.h"
 #include "platform/bytes.h"
 
 namespace exif {

@@ -1,7 +1,7 @@
 #include "imagelib/bitmap/decoding.h"
 #include "imagelib/bitmap/encoding.h"
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 #include "imagelib/exif/splice.h"
 #include "imagelib/exif/zelm.h"
 

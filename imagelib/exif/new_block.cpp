@@ -1,4 +1,4 @@
-#include "imagelib/exif/newblock.h"
+#include "imagelib/exif/new_block.h"
 
 #include "imagelib/exif/encode.h"
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/manager.h"
 #include "imagelib/exif/exif.h"
 #include "imagelib/exif/zelm.h"
 #include "testing/compare.h"

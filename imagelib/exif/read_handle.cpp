@@ -3,10 +3,10 @@
 
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/streams.h"
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/exif/details.h"
 #include "imagelib/exif/splice.h"
-#include "imagelib/exif/typedstreams.h"
+#include "imagelib/exif/typed_streams.h"
 
 using namespace exif;
 

@@ -1,6 +1,6 @@
 #include "imagelib/exif/rewrite.h"
 
-#include "imagelib/exif/exifblock.h"
+#include "imagelib/exif/exif_block.h"
 #include "imagelib/exif/previews.h"
 #include "platform/bytes.h"
 

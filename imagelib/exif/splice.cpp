@@ -1,6 +1,6 @@
 #include "imagelib/exif/splice.h"
 
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 
 namespace exif {
 

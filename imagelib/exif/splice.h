@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/components/stream_reader.h"
 #include "imagelib/exif/buffer.h"
 #include "platform/result.h"
 

@@ -1,6 +1,6 @@
-#include "imagelib/exif/tiffeditor.h"
+#include "imagelib/exif/tiff_editor.h"
 
-#include "imagelib/exif/newblock.h"
+#include "imagelib/exif/new_block.h"
 
 namespace exif {
 

@@ -1,7 +1,7 @@
 // Numbered streams of bytes in APP2 segments. A stream can reserve room for later: it is padded with segments of type
 // 0.
 
-#include "imagelib/exif/typedstreams.h"
+#include "imagelib/exif/typed_streams.h"
 
 #include "imagelib/exif/exif.h"
 #include "platform/bytes.h"

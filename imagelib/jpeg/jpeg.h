@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/component.h"
+#include "imagelib/components/component.h"
 #include "imagelib/jpeg/decoder/decoder.h"
 #include "imagelib/jpeg/encoder/encoder.h"
 

@@ -1,4 +1,4 @@
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/jpeg/jpeg.h"
 
 uint32_t MdUtilsConvertResult(uint32_t jpegResult, uint32_t decoding) {

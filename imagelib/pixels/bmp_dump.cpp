@@ -1,4 +1,4 @@
-#include "imagelib/codec/bmpdump.h"
+#include "imagelib/pixels/bmp_dump.h"
 
 #include <initializer_list>
 

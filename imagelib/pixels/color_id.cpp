@@ -1,4 +1,4 @@
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 #include <algorithm>
 #include <iterator>

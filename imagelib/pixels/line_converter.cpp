@@ -1,10 +1,10 @@
-#include "imagelib/codec/lineconv.h"
+#include "imagelib/pixels/line_converter.h"
 
 #include <bit>
 #include <cstring>
 #include <iterator>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "platform/platform.h"
 #include "platform/result.h"
 

@@ -1,4 +1,4 @@
-#include "imagelib/codec/lineconv.h"
+#include "imagelib/pixels/line_converter.h"
 
 #include <gtest/gtest.h>
 

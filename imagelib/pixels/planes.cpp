@@ -1,4 +1,4 @@
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/planes.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imagelib/bitmap/mbitmap.h"
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/mbitmap.h"
+#include "imagelib/pixels/color_id.h"
 
 // Planes of pixels, and rectangles of them.
 

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/component.h"
-#include "imagelib/codec/instance.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/component.h"
+#include "imagelib/components/instance.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/png/decoder.h"
 #include "platform/platform.h"
 

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "imagelib/codec/props.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/png/inflate.h"
 #include "imagelib/png/png.h"
 

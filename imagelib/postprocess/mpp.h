@@ -12,7 +12,7 @@
 
 // One side of a conversion.
 struct MPPFormat {
-    uint32_t colorId;  // one of imagelib/codec/colorid.h
+    uint32_t colorId;  // one of imagelib/pixels/color_id.h
     int32_t width;
     int32_t height;
     // Blue, green, red and a spare byte for each of the 2, 16 or 256 indices; read for palette ids only.

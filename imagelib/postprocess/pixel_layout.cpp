@@ -1,6 +1,6 @@
 #include "imagelib/postprocess/pixel_layout.h"
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace postprocess {
 namespace {

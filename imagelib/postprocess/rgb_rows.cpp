@@ -4,7 +4,7 @@
 #include <cstring>
 #include <utility>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/postprocess/pixel_layout.h"
 #include "imagelib/postprocess/portable/pixels.h"
 

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <utility>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/data_object.h"
 #include "imaging/editor/geometry.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/postprocess/rgb_rows.h"
 #include "imaging/editor/converter.h"
 #include "imaging/editor/geometry.h"

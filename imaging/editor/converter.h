@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/pool.h"
+#include "imagelib/convert/pool.h"
 #include "imagelib/postprocess/mpp.h"
 
 // A conversion between two pictures, lent from the component manager's pool. An equal request gets the same plan again,

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/data_object.h"
 #include "imaging/editor/geometry.h"
 

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "imagelib/bitmap/bitmap.h"
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/bitmaps.h"
 #include "imaging/editor/converter.h"
 #include "imaging/editor/geometry.h"

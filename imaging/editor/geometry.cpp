@@ -4,7 +4,7 @@
 #include <climits>
 #include <utility>
 
-#include "imagelib/codec/kit.h"
+#include "imagelib/components/kit.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "imagelib/bitmap/matrix.h"
-#include "imagelib/bitmap/mbitmap.h"
-#include "imagelib/codec/planes.h"
+#include "imagelib/pixels/mbitmap.h"
+#include "imagelib/pixels/planes.h"
 
 // Quarter turns, sizes and rectangles. Points lie on the edges of pixels, so rectangles map exactly.
 //

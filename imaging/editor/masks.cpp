@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/geometry.h"
 #include "imaging/editor/read.h"
 

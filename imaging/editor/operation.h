@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/bitmap/mbitmap.h"
+#include "imagelib/pixels/mbitmap.h"
 
 // Crops, quarter turns, flips and resizes of one picture, folded into whole numbers. A plain value: copy it to try
 // something.

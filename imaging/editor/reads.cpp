@@ -4,7 +4,7 @@
 #include <cstring>
 #include <utility>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/geometry.h"
 #include "imaging/editor/read.h"
 #include "imaging/editor/save_run.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 // 24- and 32-bit pixels of the two usual byte orders, which all pages are made of.
 struct RgbLayout {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/properties.h"
 #include "imaging/editor/editor_internal.h"
 #include "platform/platform.h"
 

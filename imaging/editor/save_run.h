@@ -5,7 +5,7 @@
 
 #include "imaging/editor/bitmaps.h"
 #include "imaging/editor/services.h"
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 
 // A save on its way: bands of the edited photo, one a step, into an encoder or a bitmap.
 struct SaveRun {

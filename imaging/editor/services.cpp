@@ -4,9 +4,9 @@
 #include <cstring>
 
 #include "imagelib/bitmap/bitmap.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/properties.h"
 #include "imaging/editor/bitmaps.h"
 #include "imaging/editor/geometry.h"
 #include "platform/platform.h"

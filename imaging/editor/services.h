@@ -6,7 +6,7 @@
 
 #include "imagelib/codec/encode.h"
 #include "imagelib/codec/reader.h"
-#include "imagelib/codec/vmm.h"
+#include "imagelib/components/virtual_memory.h"
 #include "imaging/editor/mimg.h"
 
 // Small things that the whole editor shares.

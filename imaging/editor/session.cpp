@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/block.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/properties.h"
 #include "imaging/editor/read.h"
 #include "imaging/editor/save_run.h"
 

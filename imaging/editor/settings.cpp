@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 
 // --- Smaller copies
 

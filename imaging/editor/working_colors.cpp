@@ -1,5 +1,5 @@
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/manager.h"
 #include "imaging/editor/bitmaps.h"
 
 uint32_t MUtils_GetITURMask(ZMCMHandle manager, uint32_t* rangeBits) {

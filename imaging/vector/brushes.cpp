@@ -1,6 +1,6 @@
 #include <new>
 
-#include "imaging/vector/fillstyle.h"
+#include "imaging/vector/fill_style.h"
 #include "imaging/vector/memory.h"
 
 // Pens and brushes are blocks of their own, with whatever they need behind them.

@@ -1,7 +1,7 @@
 #include <bit>
 #include <cstring>
 
-#include "imaging/vector/curveedge.h"
+#include "imaging/vector/curve_edge.h"
 #include "imaging/vector/mesh.h"
 #include "imaging/vector/painters.h"
 

@@ -1,4 +1,4 @@
-#include "imaging/vector/fillstyle.h"
+#include "imaging/vector/fill_style.h"
 
 #include <new>
 #include <utility>

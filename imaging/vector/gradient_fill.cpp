@@ -1,7 +1,7 @@
 #include <new>
 #include <utility>
 
-#include "imaging/vector/fillstyle.h"
+#include "imaging/vector/fill_style.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "imaging/vector/fillstyle.h"
+#include "imaging/vector/fill_style.h"
 #include "imaging/vector/math.h"
 #include "imaging/vector/outline.h"
-#include "imaging/vector/pointinshape.h"
+#include "imaging/vector/point_in_shape.h"
 #include "imaging/vector/records.h"
 
 // A piece of path: 2 points are a line, 3 a quadratic, 4 a cubic curve.

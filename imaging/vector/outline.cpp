@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "imaging/vector/curveedge.h"
+#include "imaging/vector/curve_edge.h"
 #include "imaging/vector/mesh.h"
 #include "imaging/vector/spline.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "imaging/vector/fillstyle.h"
+#include "imaging/vector/fill_style.h"
 
 // The winding numbers of one column of samples in a pixel, from top to bottom. The compilers' vectors keep them in one
 // register.

@@ -1,7 +1,7 @@
 #include <cstdlib>
 
 #include "imaging/vector/arc.h"
-#include "imaging/vector/curveedge.h"
+#include "imaging/vector/curve_edge.h"
 #include "imaging/vector/mesh.h"
 #include "imaging/vector/spline.h"
 

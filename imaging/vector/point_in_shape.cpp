@@ -1,4 +1,4 @@
-#include "imaging/vector/pointinshape.h"
+#include "imaging/vector/point_in_shape.h"
 
 void GPointInShape::BeginShape(_GPOINT point, uint32_t rule) {
     m_point = point;

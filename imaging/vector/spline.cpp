@@ -2,7 +2,7 @@
 
 #include <new>
 
-#include "imaging/vector/curveedge.h"
+#include "imaging/vector/curve_edge.h"
 #include "imaging/vector/memory.h"
 
 GFixed curveLength(const _GPOINT* points, int count) {

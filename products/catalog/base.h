@@ -5,8 +5,8 @@
 #include <atomic>
 #include <string>
 
-#include "foundation/quvstring.h"
-#include "products/catalog.h"
+#include "foundation/quv_string.h"
+#include "products/catalog/catalog.h"
 
 namespace OrderProducts {
 

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "products/catalog_object.h"
+#include "products/catalog/object.h"
 #include "testing/products.h"
 
 using namespace OrderProducts;

@@ -1,10 +1,10 @@
-#include "products/catalog_config.h"
+#include "products/catalog/config.h"
 
 #include <algorithm>
 
 #include "foundation/paths.h"
-#include "foundation/strtool.h"
-#include "foundation/widestr.h"
+#include "foundation/string_tools.h"
+#include "foundation/wide_string.h"
 #include "products/xml.h"
 
 namespace OrderProducts {

@@ -6,9 +6,9 @@
 #include <optional>
 #include <string_view>
 
-#include "foundation/xmlnode.h"
+#include "foundation/xml/node.h"
 #include "platform/types.h"
-#include "products/catalog_base.h"
+#include "products/catalog/base.h"
 
 namespace OrderProducts {
 

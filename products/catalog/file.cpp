@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "products/catalog_object.h"
+#include "products/catalog/object.h"
 #include "products/xml.h"
 
 namespace OrderProducts {

@@ -1,4 +1,4 @@
-#include "products/catalog_object.h"
+#include "products/catalog/object.h"
 
 #include <string>
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/locks.h"
-#include "products/catalog_setting.h"
+#include "products/catalog/setting.h"
 
 namespace OrderProducts {
 

@@ -1,9 +1,9 @@
-#include "products/catalog_records.h"
+#include "products/catalog/records.h"
 
 #include <algorithm>
 
-#include "foundation/widestr.h"
-#include "products/catalog_object.h"
+#include "foundation/wide_string.h"
+#include "products/catalog/object.h"
 #include "products/xml.h"
 
 namespace OrderProducts {

@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/widestr.h"
-#include "products/catalog_config.h"
+#include "foundation/wide_string.h"
+#include "products/catalog/config.h"
 
 namespace OrderProducts {
 

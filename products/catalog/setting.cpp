@@ -1,6 +1,6 @@
-#include "products/catalog_setting.h"
+#include "products/catalog/setting.h"
 
-#include "foundation/strtool.h"
+#include "foundation/string_tools.h"
 #include "products/xml.h"
 
 namespace OrderProducts {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "products/catalog_records.h"
+#include "products/catalog/records.h"
 
 namespace OrderProducts {
 

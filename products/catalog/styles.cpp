@@ -4,7 +4,7 @@
 #include <deque>
 
 #include "foundation/files.h"
-#include "products/catalog_object.h"
+#include "products/catalog/object.h"
 
 namespace OrderProducts {
 

@@ -1,4 +1,4 @@
-#include "products/manager_common.h"
+#include "products/manager/common.h"
 
 #include <algorithm>
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "foundation/locks.h"
-#include "products/manager_updater.h"
-#include "products/manager_versions.h"
+#include "products/manager/updater.h"
+#include "products/manager/versions.h"
 
 namespace OrderProducts {
 

@@ -7,7 +7,7 @@
 #include <cstdint>
 
 #include "foundation/unknown.h"
-#include "products/orderproduct.h"
+#include "products/order/order_product.h"
 
 namespace Rovenqua {
 

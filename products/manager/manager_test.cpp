@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <thread>
 
-#include "products/catalog_config.h"
-#include "products/manager_common.h"
+#include "products/catalog/config.h"
+#include "products/manager/common.h"
 #include "testing/products.h"
 
 using namespace OrderProducts;

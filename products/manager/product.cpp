@@ -1,4 +1,4 @@
-#include "products/manager_product.h"
+#include "products/manager/product.h"
 
 #include <algorithm>
 

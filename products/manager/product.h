@@ -7,9 +7,9 @@
 #include <unordered_map>
 #include <vector>
 
-#include "products/manager.h"
-#include "products/manager_common.h"
-#include "products/orderproduct_object.h"
+#include "products/manager/manager.h"
+#include "products/manager/common.h"
+#include "products/order/object.h"
 
 namespace Rovenqua {
 

@@ -4,7 +4,7 @@
 
 #include "platform/log.h"
 #include "platform/text.h"
-#include "products/manager_common.h"
+#include "products/manager/common.h"
 #include "products/xml.h"
 
 namespace OrderProducts {

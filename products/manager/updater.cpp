@@ -1,4 +1,4 @@
-#include "products/manager_updater.h"
+#include "products/manager/updater.h"
 
 #include "foundation/files.h"
 #include "products/xml.h"

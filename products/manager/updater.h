@@ -3,7 +3,7 @@
 #include <atomic>
 #include <functional>
 
-#include "products/catalog_object.h"
+#include "products/catalog/object.h"
 
 namespace OrderProducts {
 

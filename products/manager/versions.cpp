@@ -1,4 +1,4 @@
-#include "products/manager_versions.h"
+#include "products/manager/versions.h"
 
 #include "products/xml.h"
 

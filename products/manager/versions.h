@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "products/catalog.h"
-#include "products/catalog_config.h"
+#include "products/catalog/catalog.h"
+#include "products/catalog/config.h"
 
 namespace OrderProducts {
 

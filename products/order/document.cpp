@@ -1,4 +1,4 @@
-#include "products/orderproduct_document.h"
+#include "products/order/document.h"
 
 #include <algorithm>
 #include <cmath>

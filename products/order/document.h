@@ -3,8 +3,8 @@
 #include <map>
 
 #include "foundation/geometry.h"
-#include "foundation/quvstring.h"
-#include "foundation/widestr.h"
+#include "foundation/quv_string.h"
+#include "foundation/wide_string.h"
 
 namespace Rovenqua {
 

@@ -1,6 +1,6 @@
 // Sizes and areas of an order product, in inches.
 
-#include "products/orderproduct_object.h"
+#include "products/order/object.h"
 
 namespace Rovenqua {
 

@@ -1,10 +1,10 @@
-#include "products/orderproduct_object.h"
+#include "products/order/object.h"
 
 #include "foundation/files.h"
 #include "foundation/paths.h"
-#include "foundation/strtool.h"
-#include "products/catalog_config.h"
-#include "products/manager_product.h"
+#include "foundation/string_tools.h"
+#include "products/catalog/config.h"
+#include "products/manager/product.h"
 
 namespace Rovenqua {
 

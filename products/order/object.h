@@ -3,9 +3,9 @@
 #include <memory>
 #include <mutex>
 
-#include "products/catalog.h"
-#include "products/orderproduct.h"
-#include "products/orderproduct_document.h"
+#include "products/catalog/catalog.h"
+#include "products/order/order_product.h"
+#include "products/order/document.h"
 
 namespace Rovenqua {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "products/catalog_records.h"
-#include "products/orderproduct_object.h"
+#include "products/catalog/records.h"
+#include "products/order/object.h"
 #include "testing/products.h"
 
 using namespace OrderProducts;

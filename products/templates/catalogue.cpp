@@ -1,7 +1,7 @@
-#include "foundation/strtool.h"
+#include "foundation/string_tools.h"
 #include "platform/log.h"
-#include "products/manager.h"
-#include "products/templates.h"
+#include "products/manager/manager.h"
+#include "products/templates/templates.h"
 
 #define LOG_COUNT(...) ZEL_LOG(LogPriority::Error, "template_mgr", __VA_ARGS__)
 

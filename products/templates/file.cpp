@@ -1,9 +1,9 @@
 #include "foundation/files.h"
 #include "foundation/paths.h"
-#include "foundation/strtool.h"
-#include "foundation/widestr.h"
-#include "products/manager_product.h"
-#include "products/templates.h"
+#include "foundation/string_tools.h"
+#include "foundation/wide_string.h"
+#include "products/manager/product.h"
+#include "products/templates/templates.h"
 #include "products/xml.h"
 
 CProductMgr g_prodMgr;

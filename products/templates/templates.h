@@ -7,9 +7,9 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 #include "foundation/unknown.h"
-#include "foundation/xmlnode.h"
+#include "foundation/xml/node.h"
 #include "platform/export.h"
 #include "products/host.h"
 

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <regex>
 
-#include "products/templates.h"
+#include "products/templates/templates.h"
 #include "testing/products.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/instance.h"
+#include "imagelib/components/instance.h"
 
 // Serves a bitmap in memory, or several that lie below each other, as if it were a picture file: regions and
 // conversions of the codec framework work on it like on a photo.

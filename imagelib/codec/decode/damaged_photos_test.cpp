@@ -2,10 +2,10 @@
 
 #include <numeric>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/manager.h"
 #include "imagelib/codec/reader.h"
 #include "testing/exact_bitmap.h"
 #include "testing/fixture.h"

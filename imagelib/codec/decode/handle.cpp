@@ -1,6 +1,6 @@
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 
 // Decode handles: making and ending them, and the lines of the formats that they wrap.
 

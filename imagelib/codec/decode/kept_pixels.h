@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/pixel_cache.h"
+#include "imagelib/codec/reader/pixel_cache.h"
 
 // What decode and codec handles keep of a region decoder from call to call.
 struct KeptPixels {

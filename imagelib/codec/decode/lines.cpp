@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <new>
 
-#include "imagelib/codec/delivery.h"
+#include "imagelib/codec/reader/delivery.h"
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/kept_pixels.h"
+#include "imagelib/codec/decode/kept_pixels.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/instance.h"
+#include "imagelib/components/instance.h"
 
 // Properties of decode handles.
 

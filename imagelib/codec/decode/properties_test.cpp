@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/kept_pixels.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/codec/decode/kept_pixels.h"
+#include "imagelib/components/manager.h"
 #include "imagelib/codec/reader.h"
 #include "testing/coordinate_decoder.h"
 #include "testing/exact_bitmap.h"

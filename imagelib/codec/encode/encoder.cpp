@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/pool.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/convert/pool.h"
 #include "imagelib/postprocess/mpp.h"
 
 // Codec handles that encode: bands of any colour id become bands of the encoder's.

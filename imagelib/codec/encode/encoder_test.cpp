@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/encode.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 #include "testing/picture.h"
 #include "testing/stream.h"
 

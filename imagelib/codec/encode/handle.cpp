@@ -1,6 +1,6 @@
 #include "imagelib/codec/encode.h"
 #include "imagelib/codec/handles.h"
-#include "imagelib/codec/instance.h"
+#include "imagelib/components/instance.h"
 
 // Encode handles: a codec handle that speaks colour ids.
 

@@ -2,11 +2,11 @@
 
 #include <vector>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/encode.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/libpngcodec.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/png/libpng/libpng_codec.h"
+#include "imagelib/components/manager.h"
 #include "testing/folder.h"
 #include "testing/public_codecs.h"
 #include "testing/stream.h"

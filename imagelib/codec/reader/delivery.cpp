@@ -1,8 +1,8 @@
-#include "imagelib/codec/delivery.h"
+#include "imagelib/codec/reader/delivery.h"
 
 #include <utility>
 
-#include "imagelib/codec/block.h"
+#include "imagelib/components/block.h"
 
 namespace {
 

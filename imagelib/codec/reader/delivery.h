@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imagelib/codec/pixel_cache.h"
-#include "imagelib/codec/pool.h"
+#include "imagelib/codec/reader/pixel_cache.h"
+#include "imagelib/convert/pool.h"
 #include "imagelib/postprocess/mpp.h"
 
 // Where pixels come from: a decoder with its cache, or a bitmap.

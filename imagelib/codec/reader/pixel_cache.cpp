@@ -1,4 +1,4 @@
-#include "imagelib/codec/pixel_cache.h"
+#include "imagelib/codec/reader/pixel_cache.h"
 
 #include <utility>
 

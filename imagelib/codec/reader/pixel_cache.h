@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/region_decoder.h"
+#include "imagelib/codec/reader/region_decoder.h"
 
 // Where decoded pixels stay between calls. A block's address is only good until it is unlocked.
 class PixelStore {

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/delivery.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/block.h"
+#include "imagelib/codec/reader/delivery.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/properties.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <utility>
 
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 #include "testing/coordinate_decoder.h"
 #include "testing/exact_bitmap.h"
 

@@ -1,9 +1,9 @@
-#include "imagelib/codec/region_decoder.h"
+#include "imagelib/codec/reader/region_decoder.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "imagelib/codec/convert.h"
+#include "imagelib/convert/convert.h"
 
 template <class Value>
 Result RegionDecoder::get(uint32_t id, Value* value) const {

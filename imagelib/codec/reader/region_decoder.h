@@ -2,9 +2,9 @@
 
 #include <initializer_list>
 
-#include "imagelib/codec/component.h"
-#include "imagelib/codec/planes.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/component.h"
+#include "imagelib/pixels/planes.h"
+#include "imagelib/components/properties.h"
 
 // A decoder component that delivers rectangles of its picture at 1/1, 1/2, 1/4 or 1/8. It speaks full-size pixels on
 // the way in and reduced ones on the way out; everything here is in reduced pixels.

@@ -1,10 +1,10 @@
-#include "imagelib/codec/convert.h"
+#include "imagelib/convert/convert.h"
 
 #include <gtest/gtest.h>
 
-#include "imagelib/codec/counted/standin.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/convert/with_stand_ins/stand_in.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/properties.h"
 
 namespace {
 

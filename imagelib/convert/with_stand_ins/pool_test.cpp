@@ -1,13 +1,13 @@
-#include "imagelib/codec/pool.h"
+#include "imagelib/convert/pool.h"
 
 #include <gtest/gtest.h>
 
 #include <thread>
 #include <vector>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/counted/standin.h"
-#include "imagelib/codec/manager.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/convert/with_stand_ins/stand_in.h"
+#include "imagelib/components/manager.h"
 
 namespace {
 

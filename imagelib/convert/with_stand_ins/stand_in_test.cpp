@@ -1,4 +1,4 @@
-#include "imagelib/codec/counted/standin.h"
+#include "imagelib/convert/with_stand_ins/stand_in.h"
 
 Standin standin;
 

@@ -1,5 +1,5 @@
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/properties.h"
 #include "testing/fixture.h"
 #include "testing/jpeg_photo.h"
 #include "testing/stream.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/instance.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/instance.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/jpeg/component/edges.h"
 #include "imagelib/jpeg/decoder/frame.h"
 #include "imagelib/jpeg/jpeg.h"

@@ -2,8 +2,8 @@
 #include <cstring>
 #include <memory>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/jpeg/component/test_manager.h"
 #include "imagelib/jpeg/jpeg.h"
 #include "testing/fixture.h"

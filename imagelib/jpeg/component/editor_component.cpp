@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <iterator>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/convert.h"
-#include "imagelib/codec/instance.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/convert/convert.h"
+#include "imagelib/components/instance.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/jpeg/editor/editor.h"
 
 // The lossless editor as a component. It also takes and gives 24-bit pixels.

@@ -2,9 +2,9 @@
 
 #include <cstdio>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/manager.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/jpeg/decoder/frame.h"
 #include "platform/bytes.h"
 #include "testing/fixture.h"

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <iterator>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/filetype.h"
-#include "imagelib/codec/instance.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/file_type.h"
+#include "imagelib/components/instance.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/jpeg/jpeg.h"
 
 // The encoder core as a component: planar YCbCr or grey lines become a file.

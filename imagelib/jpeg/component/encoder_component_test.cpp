@@ -1,6 +1,6 @@
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/encode.h"
-#include "imagelib/codec/props.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/jpeg/component/test_manager.h"
 #include "imagelib/jpeg/jpeg.h"
 #include "testing/fixture.h"

@@ -1,4 +1,4 @@
-#include "imagelib/codec/instance.h"
+#include "imagelib/components/instance.h"
 #include "imagelib/jpeg/jpeg.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "imagelib/codec/manager.h"
+#include "imagelib/components/manager.h"
 
 // A component manager that knows one codec for JPEG files.
 class TestManager {

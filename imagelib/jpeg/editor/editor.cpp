@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imagelib/codec/block.h"
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/block.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/jpeg/decoder/frame.h"
 #include "imagelib/jpeg/editor/columns.h"
 #include "imagelib/jpeg/editor/transform.h"

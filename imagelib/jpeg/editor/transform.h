@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/props.h"
+#include "imagelib/components/properties.h"
 #include "imagelib/jpeg/encoder/layout.h"
 
 namespace jpeg {

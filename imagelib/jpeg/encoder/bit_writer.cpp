@@ -1,4 +1,4 @@
-#include "imagelib/jpeg/encoder/bitwriter.h"
+#include "imagelib/jpeg/encoder/bit_writer.h"
 
 #include <algorithm>
 

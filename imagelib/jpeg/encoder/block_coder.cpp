@@ -1,4 +1,4 @@
-#include "imagelib/jpeg/encoder/blockcoder.h"
+#include "imagelib/jpeg/encoder/block_coder.h"
 
 #include <cstdlib>
 

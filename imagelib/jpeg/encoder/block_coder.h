@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/jpeg/encoder/bitwriter.h"
+#include "imagelib/jpeg/encoder/bit_writer.h"
 #include "imagelib/jpeg/encoder/tables.h"
 
 namespace jpeg {

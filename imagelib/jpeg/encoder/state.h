@@ -3,7 +3,7 @@
 #include "imagelib/jpeg/dct/forward.h"
 #include "imagelib/jpeg/dct/inverse.h"
 #include "imagelib/jpeg/decoder/geometry.h"
-#include "imagelib/jpeg/encoder/blockcoder.h"
+#include "imagelib/jpeg/encoder/block_coder.h"
 #include "imagelib/jpeg/encoder/layout.h"
 #include "imagelib/jpeg/encoder/strips.h"
 #include "imagelib/jpeg/index.h"

@@ -1,6 +1,6 @@
 #include "imagelib/jpeg/encoder/strips.h"
 
-#include "imagelib/codec/filetype.h"
+#include "imagelib/components/file_type.h"
 #include "platform/bytes.h"
 #include "testing/fixture.h"
 #include "testing/jpeg_file.h"

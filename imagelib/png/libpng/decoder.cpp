@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/instance.h"
-#include "imagelib/codec/libpngcodec.h"
-#include "imagelib/codec/pngguard.h"
-#include "imagelib/codec/streamreader.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/instance.h"
+#include "imagelib/png/libpng/libpng_codec.h"
+#include "imagelib/png/libpng/guard.h"
+#include "imagelib/components/stream_reader.h"
 
 // The pixels that our own PNG decoder is measured against. Shrinking takes the nearest pixel.
 

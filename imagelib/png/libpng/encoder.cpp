@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "imagelib/codec/colorid.h"
-#include "imagelib/codec/instance.h"
-#include "imagelib/codec/libpngcodec.h"
-#include "imagelib/codec/pngguard.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/components/instance.h"
+#include "imagelib/png/libpng/libpng_codec.h"
+#include "imagelib/png/libpng/guard.h"
 
 struct PNGEncodeRecord {
     png_structp png = nullptr;

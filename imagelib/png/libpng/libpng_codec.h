@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/codec/props.h"
+#include "imagelib/components/properties.h"
 #include "platform/export.h"
 
 // PNG files through libpng: the writer of the whole library, and a reader to measure our own against. The two

@@ -1,7 +1,7 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/postprocess/arm/code_block.h"
 #include "imagelib/postprocess/mpp.h"
 #include "imagelib/postprocess/routine.h"

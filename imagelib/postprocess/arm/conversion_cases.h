@@ -5,7 +5,7 @@
 #include <iterator>
 #include <vector>
 
-#include "imagelib/codec/colorid.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/postprocess/mpp.h"
 
 // Conversions of all kinds. A case chooses one value of every trait. Every source meets every destination, and any two

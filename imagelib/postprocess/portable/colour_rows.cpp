@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "imagelib/postprocess/portable/pixels.h"
-#include "imagelib/vector.h"
+#include "imagelib/pixels/wide_registers.h"
 
 namespace postprocess::portable {
 namespace {

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "imagelib/postprocess/pixel_layout.h"
-#include "imagelib/vector.h"
+#include "imagelib/pixels/wide_registers.h"
 
 namespace postprocess::portable {
 namespace {
