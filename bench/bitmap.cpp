@@ -12,8 +12,8 @@
 #include <png.h>
 
 #include "imagelib/bitmap/bitmap.h"
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/picture.h"
 #include "testing/stream.h"
 

@@ -33,7 +33,7 @@ double microseconds(int runs, const std::function<void()>& work) {
 }
 
 int orientation(const char* path) {
-    const MStreamHandle stream = MStreamOpenFromFileS(path, 1);
+    const MStreamHandle stream = MStreamOpenFromFileS(path, kOpenToRead);
     MdExifHandle handle = nullptr;
     uint16_t value = 0;
     int32_t size = 2;
@@ -60,7 +60,7 @@ void compareOrientations(const std::string& path) {
 }
 
 bool copyThroughNewFile(const std::string& path) {
-    const MStreamHandle from = MStreamOpenFromFileS(path.c_str(), 1);
+    const MStreamHandle from = MStreamOpenFromFileS(path.c_str(), kOpenToRead);
     NewFile file(path);
     const std::string buffer(512 * 1024, '\0');
     while (const uint32_t got = MStreamRead(from, const_cast<char*>(buffer.data()), uint32_t(buffer.size())))
@@ -70,7 +70,7 @@ bool copyThroughNewFile(const std::string& path) {
 }
 
 bool growText(const std::string& path, size_t length) {
-    const MStreamHandle stream = MStreamOpenFromFileS(path.c_str(), 3);
+    const MStreamHandle stream = MStreamOpenFromFileS(path.c_str(), kOpenToChange);
     MdExifHandle handle = nullptr;
     const std::string text(length, 't');
     bool done = MdExifCreate(nullptr, stream, &handle) == kOk;

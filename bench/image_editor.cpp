@@ -14,9 +14,9 @@
 #include <pixman.h>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/pixels/color_id.h"
-#include "imagelib/components/manager.h"
 #include "imagelib/codec/reader.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/mimg.h"
 #include "platform/platform.h"
 
@@ -186,7 +186,7 @@ void comparePhoto(ZMCMHandle manager, std::vector<uint8_t>& file) {
     const MStreamHandle encoded = MStreamOpenFromMemoryBlock(nullptr, 0);
     MdBitmapSave(manager, encoded, kFormatJpeg, &half);
     std::vector<uint8_t> levelFile(MStreamGetSize(encoded));
-    MStreamSeek(encoded, 0, 0);
+    MStreamSeek(encoded, kFromStart, 0);
     MStreamRead(encoded, levelFile.data(), static_cast<uint32_t>(levelFile.size()));
     MStreamClose(encoded);
     const double levelRead = milliseconds(kRuns, [&] { readWithReader(manager, levelFile, level); });

@@ -8,8 +8,8 @@
 #include <functional>
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/mip.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace {
 

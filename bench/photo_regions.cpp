@@ -12,10 +12,10 @@
 
 #include <jpeglib.h>
 
-#include "imagelib/pixels/color_id.h"
+#include "imagelib/codec/reader.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
-#include "imagelib/codec/reader.h"
+#include "imagelib/pixels/color_id.h"
 #include "platform/platform.h"
 
 namespace {

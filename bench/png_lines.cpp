@@ -8,9 +8,9 @@
 
 #include <png.h>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 #include "platform/platform.h"
 #include "testing/picture.h"
 

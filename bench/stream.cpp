@@ -22,7 +22,7 @@ const std::string& file() {
 
 void readBy4(benchmark::State& state) {
     for (auto _ : state) {
-        const MStreamHandle stream = MStreamOpenFromFileS(file().c_str(), 1);
+        const MStreamHandle stream = MStreamOpenFromFileS(file().c_str(), kOpenToRead);
         uint32_t word, words = 0;
         while (MStreamRead(stream, &word, 4) == 4) ++words;
         if (words != kFileBytes / 4) state.SkipWithError("bytes are missing");
@@ -44,11 +44,11 @@ constexpr int kSteps = 2'000'000;
 
 void read4Back2(benchmark::State& state) {
     for (auto _ : state) {
-        const MStreamHandle stream = MStreamOpenFromFileS(file().c_str(), 1);
+        const MStreamHandle stream = MStreamOpenFromFileS(file().c_str(), kOpenToRead);
         uint32_t word;
         for (int i = 0; i < kSteps; ++i) {
             MStreamRead(stream, &word, 4);
-            MStreamSeek(stream, 2, -2);
+            MStreamSeek(stream, kFromHere, -2);
         }
         if (MStreamTell(stream) != kSteps * 2) state.SkipWithError("lost the way");
         MStreamClose(stream);
@@ -72,11 +72,11 @@ void read4Back2Libc(benchmark::State& state) {
 void jumpBetweenScans(benchmark::State& state) {
     constexpr int kScans = 10, kRows = 375, kRowBytes = 1000;
     for (auto _ : state) {
-        const MStreamHandle stream = MStreamOpenFromFileS(file().c_str(), 1);
+        const MStreamHandle stream = MStreamOpenFromFileS(file().c_str(), kOpenToRead);
         uint8_t row[kRowBytes];
         for (int y = 0; y < kRows; ++y)
             for (int scan = 0; scan < kScans; ++scan) {
-                MStreamSeek(stream, 0, scan * 1'000'000 + y * kRowBytes);
+                MStreamSeek(stream, kFromStart, scan * 1'000'000 + y * kRowBytes);
                 MStreamRead(stream, row, kRowBytes);
             }
         MStreamClose(stream);

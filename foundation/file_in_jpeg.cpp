@@ -34,7 +34,7 @@ constexpr uint32_t kSmallestToRead = 201;
 // A stream for reading, closed at the end of its scope.
 class Source {
 public:
-    explicit Source(const char16_t* path) : m_stream(path ? MStreamOpenFromFileW(path, 1) : nullptr) {}
+    explicit Source(const char16_t* path) : m_stream(path ? MStreamOpenFromFileW(path, kOpenToRead) : nullptr) {}
     ~Source() {
         if (m_stream) MStreamClose(m_stream);
     }
@@ -44,7 +44,7 @@ public:
     explicit operator bool() const { return m_stream; }
     uint32_t size() const { return MStreamGetSize(m_stream); }
     uint32_t position() const { return MStreamTell(m_stream); }
-    bool seek(uint32_t position) { return MStreamSeek(m_stream, 0, static_cast<int32_t>(position)) == 0; }
+    bool seek(uint32_t position) { return MStreamSeek(m_stream, kFromStart, static_cast<int32_t>(position)) == 0; }
     uint32_t readSome(void* to, uint32_t bytes) { return MStreamRead(m_stream, to, bytes); }
     bool read(void* to, uint32_t bytes) { return readSome(to, bytes) == bytes; }
     // 0 is neither a marker nor a length: a segment's length counts its own two bytes.

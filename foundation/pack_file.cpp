@@ -34,7 +34,7 @@ struct FileNode {
 
 class Stream {
 public:
-    explicit Stream(const std::string& path) : m_stream(MStreamOpenFromFileS(path.c_str(), 1)) {}
+    explicit Stream(const std::string& path) : m_stream(MStreamOpenFromFileS(path.c_str(), kOpenToRead)) {}
     ~Stream() {
         if (m_stream) MStreamClose(m_stream);
     }
@@ -224,7 +224,7 @@ int32_t CKVPackFile::UnPack(const char16_t* packFile, const char16_t* folder) {
         if (!CKvPath::CreateDirTreeForFile(target.c_str())) return ERROR_CREATE_PATH;
         NewFile file(toUtf8(target));
         if (!file.stream()) return ERROR_OPEN_FILE;
-        if (MStreamSeek(pack, 0, data + static_cast<int32_t>(node.offset)) != 0) return ERROR_READ_DATA;
+        if (MStreamSeek(pack, kFromStart, data + static_cast<int32_t>(node.offset)) != 0) return ERROR_READ_DATA;
         const Copied copied = copyBytes(file.stream(), pack, node.size);
         if (copied == Copied::ReadFailed) return ERROR_READ_DATA;
         if (copied == Copied::WriteFailed || !file.commit()) return ERROR_OPEN_FILE;

@@ -7,7 +7,7 @@
 namespace {
 
 Result takeBytes(JNIEnv* java, jobject object, _tagDataSource* source) {
-    if (const Result result = g_classes.bytes.check(java, object)) return result;
+    ZEL_TRY(g_classes.bytes.check(java, object));
     const auto array = static_cast<jbyteArray>(object);
     jbyte* const elements = java->GetByteArrayElements(array, nullptr);
     if (threw(java) || !elements) return kBadArgument;
@@ -18,7 +18,7 @@ Result takeBytes(JNIEnv* java, jobject object, _tagDataSource* source) {
 }
 
 Result takeInts(JNIEnv* java, jobject object, _tagDataSource* source) {
-    if (const Result result = g_classes.ints.check(java, object)) return result;
+    ZEL_TRY(g_classes.ints.check(java, object));
     const auto array = static_cast<jintArray>(object);
     jint* const elements = java->GetIntArrayElements(array, nullptr);
     if (threw(java) || !elements) return kBadArgument;
@@ -29,7 +29,7 @@ Result takeInts(JNIEnv* java, jobject object, _tagDataSource* source) {
 }
 
 Result takePath(JNIEnv* java, jobject object, _tagDataSource* source) {
-    if (const Result result = g_classes.string.check(java, object)) return result;
+    ZEL_TRY(g_classes.string.check(java, object));
     const auto string = static_cast<jstring>(object);
     const auto text = utf8Of(java, string);
     if (!text) return kBadArgument;
@@ -48,23 +48,23 @@ Result take(JNIEnv* java, int32_t kind, jobject object, _tagDataSource* source) 
         case kSourcePath:
             return takePath(java, object, source);
         case kSourceStream:
-            if (const Result result = g_classes.stream.check(java, object)) return result;
+            ZEL_TRY(g_classes.stream.check(java, object));
             source->data = fromJava(java->GetIntField(object, g_classes.stream.mNativeStream));
             return kOk;
         case kSourceBitmap:
-            if (const Result result = g_classes.bitmap.check(java, object)) return result;
+            ZEL_TRY(g_classes.bitmap.check(java, object));
             source->data = source->bitmap =
                 fromJava<MBITMAP*>(java->GetIntField(object, g_classes.bitmap.mNativeBitmap));
             return kOk;
         case kSourceInts:
             return takeInts(java, object, source);
         case kSourceInteger:
-            if (const Result result = g_classes.integer.check(java, object)) return result;
+            ZEL_TRY(g_classes.integer.check(java, object));
             source->intValue = java->GetIntField(object, g_classes.integer.value);
             source->data = &source->intValue;
             return kOk;
         case kSourceBoolean:
-            if (const Result result = g_classes.boolean.check(java, object)) return result;
+            ZEL_TRY(g_classes.boolean.check(java, object));
             source->boolValue = java->GetBooleanField(object, g_classes.boolean.value);
             source->data = &source->boolValue;
             return kOk;

@@ -41,7 +41,7 @@ jint JNI_StreamOpenFromMemoryBlock(JNIEnv* java, jobject, jbyteArray bytes, jint
         MStreamClose(stream);
         return 0;
     }
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     return toJava(stream);
 }
 

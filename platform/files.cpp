@@ -56,7 +56,7 @@ bool copyFile(const To& to, const From& from, Existing existing) {
     if (existing == Existing::Keep && lstat(to.path.c_str(), &old) == 0) return false;
     if (sameFile(source, statusOf(to.path.c_str()))) return true;
 
-    const MStreamHandle input = MStreamOpenFromFileS(from.path.c_str(), 1);
+    const MStreamHandle input = MStreamOpenFromFileS(from.path.c_str(), kOpenToRead);
     if (!input) return false;
     NewFile target(to.path);
     const uint32_t size = MStreamGetSize(input);

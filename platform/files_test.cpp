@@ -136,7 +136,7 @@ TEST(Files, NamesMayBeAsLongAsTheSystemAllows) {
     EXPECT_TRUE(MStreamClose(created));
     EXPECT_TRUE(MStreamFileExistsS(photo.c_str()));
     EXPECT_TRUE(MStreamFileExistsW(photo16.c_str()));
-    const MStreamHandle opened = MStreamOpenFromFileW(photo16.c_str(), 1);
+    const MStreamHandle opened = MStreamOpenFromFileW(photo16.c_str(), kOpenToRead);
     EXPECT_EQ(MStreamGetSize(opened), 1u);
     MStreamClose(opened);
 

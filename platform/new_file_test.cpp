@@ -82,7 +82,7 @@ TEST(NewFile, ReplacesNothingButFiles) {
 TEST(NewFile, AnOpenStreamGoesOnWithTheNewFile) {
     const TestFolder folder;
     writeFile(folder / "before", "0123456789");
-    const MStreamHandle photo = MStreamOpenFromFileS((folder / "before").c_str(), 3);
+    const MStreamHandle photo = MStreamOpenFromFileS((folder / "before").c_str(), kOpenToChange);
     ASSERT_TRUE(photo);
     char bytes[4];
     ASSERT_EQ(MStreamRead(photo, bytes, 4), 4u);
@@ -112,13 +112,13 @@ TEST(NewFile, AnOpenStreamGoesOnWithTheNewFile) {
 TEST(NewFile, DoesNotStartFromStreamsThatCannotWriteAFile) {
     const TestFolder folder;
     writeFile(folder / "a", "old");
-    const MStreamHandle streams[] = {MStreamOpenFromFileS((folder / "a").c_str(), 1),
+    const MStreamHandle streams[] = {MStreamOpenFromFileS((folder / "a").c_str(), kOpenToRead),
                                      MStreamOpenFromMemoryBlock(nullptr, 0), MStreamHandle{}};
     for (const MStreamHandle stream : streams) {
         EXPECT_FALSE(NewFile(stream).stream());
         MStreamClose(stream);
     }
-    const MStreamHandle gone = MStreamOpenFromFileS((folder / "a").c_str(), 3);
+    const MStreamHandle gone = MStreamOpenFromFileS((folder / "a").c_str(), kOpenToChange);
     std::filesystem::remove(folder / "a");
     EXPECT_FALSE(NewFile(gone).stream());
     MStreamClose(gone);

@@ -46,8 +46,17 @@ ZEL_EXPORT void MCodeFree(MCodeHandle code);
 
 // --- Streams. One thread at a time.
 
-// Modes: 1 reads; 2 and 5 create or empty the file; 3 creates when missing and keeps the content. All but 1 can read
-// and write. The position is 0. Any other mode, a folder, or a file of 2 GB or more: null.
+// All but the first can read and write.
+inline constexpr uint32_t kOpenToRead = 1;
+inline constexpr uint32_t kOpenEmpty = 2;     // creates or empties the file; so does 5
+inline constexpr uint32_t kOpenToChange = 3;  // creates it when it is missing, and keeps the content
+
+// Not in the order of the C library.
+inline constexpr uint32_t kFromStart = 0;
+inline constexpr uint32_t kFromEnd = 1;
+inline constexpr uint32_t kFromHere = 2;
+
+// The position is 0. Any other mode, a folder, or a file of 2 GB or more: null.
 ZEL_EXPORT MStreamHandle MStreamOpenFromFileS(const char* path, uint32_t mode);
 ZEL_EXPORT MStreamHandle MStreamOpenFromFileW(const MWChar* path, uint32_t mode);
 // As mode 2: they answer the open stream, not a flag.
@@ -59,7 +68,7 @@ ZEL_EXPORT MStreamHandle MStreamOpenFromMemoryBlock(void* block, uint32_t bytes)
 // Bytes moved; fewer means end, full or failed. Writing past the end extends, and a gap reads as 0.
 ZEL_EXPORT uint32_t MStreamRead(MStreamHandle stream, void* buffer, uint32_t bytes);
 ZEL_EXPORT uint32_t MStreamWrite(MStreamHandle stream, const void* buffer, uint32_t bytes);
-// 0 on success, else 1 and the position stays. Origin 0 is the start, 1 the END, 2 the CURRENT position.
+// 0 on success, else 1 and the position stays.
 ZEL_EXPORT int32_t MStreamSeek(MStreamHandle stream, uint32_t origin, int32_t offset);
 // 0xFFFFFFFF when unknown.
 ZEL_EXPORT uint32_t MStreamTell(MStreamHandle stream);

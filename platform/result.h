@@ -27,3 +27,9 @@ inline constexpr Result kNotOpen = 0x80001;  // also: not implemented
 inline constexpr Result kFinished = 0x80002;
 inline constexpr Result kTooLarge = 0x80007;  // also: full
 inline constexpr Result kNoSuchField = 0x80008;
+
+// Passes a failure up to the caller. The one macro of its kind.
+#define ZEL_TRY(...)                                                    \
+    do {                                                                \
+        if (const Result zelFailure = (__VA_ARGS__)) return zelFailure; \
+    } while (false)

@@ -31,9 +31,9 @@ MStreamHandle MStreamOpenFromFileW(const MWChar* path, uint32_t mode) {
     return FileStream::open(toUtf8(path), mode).release();
 }
 
-MStreamHandle MStreamFileCreateS(const char* path) { return MStreamOpenFromFileS(path, 2); }
+MStreamHandle MStreamFileCreateS(const char* path) { return MStreamOpenFromFileS(path, kOpenEmpty); }
 
-MStreamHandle MStreamFileCreateW(const MWChar* path) { return MStreamOpenFromFileW(path, 2); }
+MStreamHandle MStreamFileCreateW(const MWChar* path) { return MStreamOpenFromFileW(path, kOpenEmpty); }
 
 MStreamHandle MStreamOpenFromMemoryBlock(void* block, uint32_t bytes) {
     if (!block) return new (std::nothrow) GrowingStream(bytes);

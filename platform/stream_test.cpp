@@ -156,17 +156,17 @@ TEST(Stream, ModesDecideWhatHappensToTheOldContent) {
 
 TEST(Stream, RefusesFoldersAndFilesBeyondItsOffsets) {
     const TestFolder folder;
-    EXPECT_FALSE(MStreamOpenFromFileS(folder.path().c_str(), 1));
+    EXPECT_FALSE(MStreamOpenFromFileS(folder.path().c_str(), kOpenToRead));
     writeFile(folder / "a", "");
     std::filesystem::resize_file(folder / "a", 0x80000000);
-    EXPECT_FALSE(MStreamOpenFromFileS((folder / "a").c_str(), 1));
-    EXPECT_FALSE(MStreamOpenFromFileS((folder / "a").c_str(), 3));
+    EXPECT_FALSE(MStreamOpenFromFileS((folder / "a").c_str(), kOpenToRead));
+    EXPECT_FALSE(MStreamOpenFromFileS((folder / "a").c_str(), kOpenToChange));
     std::filesystem::resize_file(folder / "a", 0x7FFFFFFF);
-    const MStreamHandle stream = MStreamOpenFromFileS((folder / "a").c_str(), 3);
+    const MStreamHandle stream = MStreamOpenFromFileS((folder / "a").c_str(), kOpenToChange);
     ASSERT_TRUE(stream);
-    EXPECT_EQ(MStreamSeek(stream, 1, -1), 0);
+    EXPECT_EQ(MStreamSeek(stream, kFromEnd, -1), 0);
     EXPECT_EQ(MStreamWrite(stream, "ab", 2), 1u);
-    EXPECT_EQ(MStreamSeek(stream, 2, 1), 1);
+    EXPECT_EQ(MStreamSeek(stream, kFromHere, 1), 1);
     EXPECT_EQ(MStreamTell(stream), 0x7FFFFFFFu);
     EXPECT_EQ(MStreamClose(stream), 0) << "a byte was lost";
 }
@@ -174,7 +174,7 @@ TEST(Stream, RefusesFoldersAndFilesBeyondItsOffsets) {
 TEST(Stream, TellsWhenTheDiskIsFull) {
     const std::vector<uint8_t> data(100'000);
     for (const uint32_t bytes : {1u, 100'000u}) {
-        const MStreamHandle stream = MStreamOpenFromFileS("/dev/full", 3);
+        const MStreamHandle stream = MStreamOpenFromFileS("/dev/full", kOpenToChange);
         ASSERT_TRUE(stream);
         const bool told = MStreamWrite(stream, data.data(), bytes) < bytes;
         EXPECT_TRUE(told || !MStreamFlush(stream)) << bytes;
@@ -187,9 +187,9 @@ TEST(Stream, CopiesFromPositionToPosition) {
     std::string content(300'000, 0);
     for (size_t i = 0; i < content.size(); ++i) content[i] = static_cast<char>(i * 7 + i / 1000);
     writeFile(folder / "from", content);
-    const MStreamHandle from = MStreamOpenFromFileS((folder / "from").c_str(), 1);
+    const MStreamHandle from = MStreamOpenFromFileS((folder / "from").c_str(), kOpenToRead);
     const MStreamHandle to = MStreamFileCreateS((folder / "to").c_str());
-    MStreamSeek(from, 0, 1000);
+    MStreamSeek(from, kFromStart, 1000);
     MStreamWrite(to, "head", 4);
     EXPECT_EQ(MStreamCopy(from, to, 200'000), 200'000u);
     EXPECT_EQ(MStreamTell(from), 201'000u);
@@ -210,13 +210,13 @@ TEST(Stream, CopiesFromPositionToPosition) {
 
 TEST(Stream, BadArgumentsGetTheFailureValue) {
     char byte = 0;
-    EXPECT_FALSE(MStreamOpenFromFileS(nullptr, 1));
-    EXPECT_FALSE(MStreamOpenFromFileW(nullptr, 1));
+    EXPECT_FALSE(MStreamOpenFromFileS(nullptr, kOpenToRead));
+    EXPECT_FALSE(MStreamOpenFromFileW(nullptr, kOpenToRead));
     EXPECT_FALSE(MStreamFileCreateS(nullptr));
     EXPECT_FALSE(MStreamFileCreateW(nullptr));
     EXPECT_EQ(MStreamRead(nullptr, &byte, 1), 0u);
     EXPECT_EQ(MStreamWrite(nullptr, &byte, 1), 0u);
-    EXPECT_EQ(MStreamSeek(nullptr, 0, 0), 1);
+    EXPECT_EQ(MStreamSeek(nullptr, kFromStart, 0), 1);
     EXPECT_EQ(MStreamTell(nullptr), 0xFFFFFFFFu);
     EXPECT_EQ(MStreamGetSize(nullptr), 0u);
     EXPECT_EQ(MStreamSetSize(nullptr, 0), 1);
@@ -227,7 +227,7 @@ TEST(Stream, BadArgumentsGetTheFailureValue) {
     EXPECT_EQ(MStreamRead(stream, nullptr, 1), 0u);
     EXPECT_EQ(MStreamWrite(stream, nullptr, 1), 0u);
     EXPECT_EQ(MStreamSeek(stream, 3, 0), 1);
-    EXPECT_EQ(MStreamSeek(stream, 2, -1), 1);
+    EXPECT_EQ(MStreamSeek(stream, kFromHere, -1), 1);
     EXPECT_EQ(MStreamSetSize(stream, 0x80000000), 1);
     EXPECT_EQ(MStreamCopy(stream, nullptr, 1), 0u);
     EXPECT_EQ(MStreamCopy(nullptr, stream, 1), 0u);

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <map>
 #include <regex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -15,7 +17,7 @@ namespace {
 std::map<std::string, std::vector<std::string>> allowedIncludes() {
     std::map<std::string, std::vector<std::string>> table;
     std::ifstream page(fs::path(ZEL_SOURCES) / "ARCHITECTURE.md");
-    const std::regex row(R"(^\| `([A-Za-z0-9]+/)` \|(.*)\|$)"), name("`([^`]+)`");
+    const std::regex row(R"(^\| `([A-Za-z0-9_/]+/)` \|(.*)\|$)"), name("`([^`]+)`");
     for (std::string line; std::getline(page, line);) {
         std::smatch cells;
         if (!std::regex_match(line, cells, row)) continue;
@@ -26,8 +28,6 @@ std::map<std::string, std::vector<std::string>> allowedIncludes() {
     return table;
 }
 
-bool startsWith(const std::string& text, const std::string& start) { return text.compare(0, start.size(), start) == 0; }
-
 }  // namespace
 
 TEST(Architecture, NobodyIncludesUpwards) {
@@ -35,22 +35,28 @@ TEST(Architecture, NobodyIncludesUpwards) {
     ASSERT_GE(table.size(), 12u);
     const std::regex include(R"re(^\s*#\s*include\s*"([^"]+)")re");
     int files = 0;
-    for (const auto& [folder, may] : table) {
-        const fs::path root = fs::path(ZEL_SOURCES) / folder;
+    std::set<std::string> rooms;
+    for (const auto& row : table) rooms.insert(row.first.substr(0, row.first.find('/')));
+    for (const std::string& room : rooms) {
+        const fs::path root = fs::path(ZEL_SOURCES) / room;
         if (!fs::is_directory(root)) continue;
         for (const auto& entry : fs::recursive_directory_iterator(root)) {
-            const std::string path = entry.path().string(), extension = entry.path().extension().string();
-            if ((extension != ".h" && extension != ".cpp") || path.ends_with("_test.cpp")) continue;
-            if (startsWith(entry.path().filename().string(), "test_")) continue;
+            const std::string path = entry.path().lexically_relative(ZEL_SOURCES).string();
+            if ((!path.ends_with(".h") && !path.ends_with(".cpp")) || path.ends_with("_test.cpp")) continue;
+            if (entry.path().filename().string().starts_with("test_")) continue;
             ++files;
-            std::ifstream source(path);
+            // Of two folders that fit, the longer one is sorted behind.
+            const auto row =
+                std::find_if(table.rbegin(), table.rend(), [&](auto& r) { return path.starts_with(r.first); });
+            ASSERT_NE(row, table.rend()) << "no row for " << path;
+            const auto& [folder, may] = *row;
+            std::ifstream source(entry.path());
             for (std::string line; std::getline(source, line);) {
                 std::smatch found;
-                if (!std::regex_search(line, found, include)) continue;
+                if (line.find("include") == line.npos || !std::regex_search(line, found, include)) continue;
                 const std::string target = found[1];
-                const bool fine = startsWith(target, folder) ||
-                                  std::any_of(may.begin(), may.end(), [&](auto& m) { return startsWith(target, m); });
-                EXPECT_TRUE(fine) << path << " includes " << target;
+                const auto allows = [&](const std::string& start) { return target.starts_with(start); };
+                EXPECT_TRUE(allows(folder) || std::ranges::any_of(may, allows)) << path << " includes " << target;
             }
         }
     }

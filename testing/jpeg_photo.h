@@ -14,7 +14,7 @@ public:
     explicit JpegPhoto(std::vector<uint8_t> file, uint32_t indexInterval = 0, uint32_t offset = 0)
         : bytes(std::move(file)) {
         stream = MStreamOpenFromMemoryBlock(bytes.data(), static_cast<uint32_t>(bytes.size()));
-        MStreamSeek(stream, 0, static_cast<int32_t>(offset));
+        MStreamSeek(stream, kFromStart, static_cast<int32_t>(offset));
         param.stream = stream;
         param.indexInterval = indexInterval;
         result = zjlJpgDecoderCreate(&decoder, &param);

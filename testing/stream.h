@@ -12,7 +12,7 @@ public:
     TestStream() : handle(MStreamOpenFromMemoryBlock(nullptr, 0)) {}
     explicit TestStream(std::string_view content) : TestStream() {
         MStreamWrite(handle, content.data(), uint32_t(content.size()));
-        MStreamSeek(handle, 0, 0);
+        MStreamSeek(handle, kFromStart, 0);
     }
     ~TestStream() { MStreamClose(handle); }
     TestStream(const TestStream&) = delete;
@@ -22,9 +22,9 @@ public:
     std::string content() const {
         const uint32_t position = MStreamTell(handle);
         std::string all(MStreamGetSize(handle), '\0');
-        MStreamSeek(handle, 0, 0);
+        MStreamSeek(handle, kFromStart, 0);
         all.resize(MStreamRead(handle, all.data(), uint32_t(all.size())));
-        MStreamSeek(handle, 0, int32_t(position));
+        MStreamSeek(handle, kFromStart, int32_t(position));
         return all;
     }
 

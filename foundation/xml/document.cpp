@@ -635,7 +635,7 @@ bool CXmlDocument::Open(const char16_t* path) {
     clear();
     logStep("2");
     bool isGood = false;
-    if (const MStreamHandle stream = MStreamOpenFromFileW(path, 1)) {
+    if (const MStreamHandle stream = MStreamOpenFromFileW(path, kOpenToRead)) {
         const uint32_t size = MStreamGetSize(stream);
         logStep("3");
         const Block bytes(size);

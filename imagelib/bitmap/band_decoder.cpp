@@ -16,14 +16,14 @@ struct MdDecoderRecord {
 namespace {
 
 void putBack(const MdDecoderRecord& record) {
-    if (record.position <= INT32_MAX) MStreamSeek(record.stream, 0, int32_t(record.position));
+    if (record.position <= INT32_MAX) MStreamSeek(record.stream, kFromStart, int32_t(record.position));
 }
 
 uint32_t open(ZMCMHandle manager, const __tag_size* size, MdDecoderRecord& record) {
-    MStreamSeek(record.stream, 0, 0);
+    MStreamSeek(record.stream, kFromStart, 0);
     CodecDecoder& decoder = record.decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, record.stream, 0, &decoder.handle)) return result;
-    if (const uint32_t result = decoder.get(kPropImageSize, record.output)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, record.stream, 0, &decoder.handle));
+    ZEL_TRY(decoder.get(kPropImageSize, record.output));
     if (size) record.output = *size;
     if (record.output.cx < 1 || record.output.cy < 1) return kBadArgument;
     askForSize(decoder, kFormatJpeg, record.output);
@@ -33,8 +33,7 @@ uint32_t open(ZMCMHandle manager, const __tag_size* size, MdDecoderRecord& recor
 uint32_t create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, const __tag_size* size, uint32_t colorId,
                 MdDecoderHandle* decoder) {
     if (!manager || !stream || !colorId || !decoder) return kBadArgument;
-    if (fileFormat == kFormatUnknown)
-        if (const uint32_t result = MdGetImgFileFormat(manager, stream, &fileFormat)) return result;
+    if (fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, &fileFormat));
     if (fileFormat != kFormatJpeg) return kBadArgument;
     std::unique_ptr<MdDecoderRecord> record(new (std::nothrow) MdDecoderRecord);
     if (!record) return kNoMemory;

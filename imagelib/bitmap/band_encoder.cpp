@@ -17,8 +17,8 @@ constexpr uint32_t kBandQuality = 85;
 
 uint32_t open(ZMCMHandle manager, MStreamHandle stream, MdEncoderRecord& record) {
     CodecEncoder& encoder = record.encoder;
-    if (const uint32_t result = encoder.open(manager, stream, kFormatJpeg, record.size, record.colorId)) return result;
-    if (const uint32_t result = encoder.set(kPropQuality, kBandQuality)) return result;
+    ZEL_TRY(encoder.open(manager, stream, kFormatJpeg, record.size, record.colorId));
+    ZEL_TRY(encoder.set(kPropQuality, kBandQuality));
     return encoder.takeColor(record.colorId);
 }
 
@@ -30,7 +30,7 @@ uint32_t create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, c
     if (!record) return kNoMemory;
     record->size = *size;
     record->colorId = colorId;
-    if (const uint32_t result = open(manager, stream, *record)) return result;
+    ZEL_TRY(open(manager, stream, *record));
     *encoder = record.release();
     return kOk;
 }

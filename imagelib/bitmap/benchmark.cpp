@@ -61,7 +61,7 @@ std::string WriteFormatStr(uint32_t oldColor) {
 
 uint32_t GetOriginalFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t* oldColor) {
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     return decoder.get(kPropSourceColor, *oldColor);
 }
 
@@ -86,18 +86,18 @@ struct CodecTest {
 };
 
 uint32_t TestCodec_JPG(ZMCMHandle manager, MStreamHandle stream, const CodecTest& test) {
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     __tag_size size = {};
     uint32_t native = 0;
-    if (const uint32_t result = decoder.get(kPropImageSize, size)) return result;
-    if (const uint32_t result = decoder.get(kPropSourceColor, native)) return result;
+    ZEL_TRY(decoder.get(kPropImageSize, size));
+    ZEL_TRY(decoder.get(kPropSourceColor, native));
     if (test.box.cx > 0 && test.box.cy > 0) MdUtilsCalcFitinSize(test.box.cx, test.box.cy, &size.cx, &size.cy, nullptr);
     const uint32_t colorId = MdUtilsOldColorID2New(test.color ? test.color : native);
     const bool exact = askForSize(decoder, kFormatJpeg, size);
     if (test.resample) decoder.set(kPropResample, test.resample);
-    if (const uint32_t result = askForColor(decoder, colorId)) return result;
+    ZEL_TRY(askForColor(decoder, colorId));
     if (!exact) return kUnsupported;
 
     const int32_t bandLines = size.cx > 480 || size.cy > 480 ? 32 : size.cy;
@@ -113,8 +113,8 @@ uint32_t TestCodec_JPG(ZMCMHandle manager, MStreamHandle stream, const CodecTest
 
 class Log {
 public:
-    explicit Log(const char* path) : m_stream(path ? MStreamOpenFromFileS(path, 3) : nullptr) {
-        MStreamSeek(m_stream, 1, 0);
+    explicit Log(const char* path) : m_stream(path ? MStreamOpenFromFileS(path, kOpenToChange) : nullptr) {
+        MStreamSeek(m_stream, kFromEnd, 0);
     }
     void write(const std::string& line) {
         if (m_stream) MStreamWrite(m_stream, line.data(), uint32_t(line.size()));
@@ -161,7 +161,7 @@ private:
     }
     void addLoads(uint32_t colorId, __tag_size size, const char* failure, const char* failure2) {
         add(failure, [this, colorId, size] {
-            if (const uint32_t result = m_loaded.allocate(colorId, size.cx, size.cy)) return result;
+            ZEL_TRY(m_loaded.allocate(colorId, size.cx, size.cy));
             return MdBitmapLoad(m_manager.handle, *m_source, m_format, &m_loaded);
         });
         add(failure2, [this] { return MdBitmapLoad2(m_manager.handle, m_path, m_format, &m_loaded); });
@@ -171,7 +171,7 @@ private:
         return codec({m_image, m_fileColor, 0, output, encoderColor, m_quality});
     }
     uint32_t encodeToMemory(uint32_t encoderColor) {
-        MStreamSeek(*m_encoded, 0, 0);
+        MStreamSeek(*m_encoded, kFromStart, 0);
         MStreamSetSize(*m_encoded, 0);
         return encode(encoderColor, *m_encoded);
     }
@@ -205,13 +205,13 @@ uint32_t Benchmark::prepare() {
                    {kJpegEncoder, kTypeEncoder, kSubtypeJpeg, 3, MEncoder_ZJL2Create},
                    {kLibpngDecoder, kTypeDecoder, kSubtypePng, 3, MDecoder_PNGCreate},
                    {kPngEncoder, kTypeEncoder, kSubtypePng, 3, MEncoder_PNGCreate}};
-    if (const uint32_t result = ZMCM_Create(nullptr, &m_manager.handle)) return result;
+    ZEL_TRY(ZMCM_Create(nullptr, &m_manager.handle));
     for (const auto& codec : kCodecs)
         ZMCM_RegisterEx(m_manager.handle, codec.id, codec.type, codec.subtype, codec.priority, codec.create);
 
-    const OwnedStream file(MStreamOpenFromFileS(m_path, 1));
+    const OwnedStream file(MStreamOpenFromFileS(m_path, kOpenToRead));
     if (!file) return kOpenFailed;
-    if (const uint32_t result = readAll(file, m_content, &m_bytes)) return result;
+    ZEL_TRY(readAll(file, m_content, &m_bytes));
     m_source = std::make_unique<OwnedStream>(MStreamOpenFromMemoryBlock(m_content.data(), m_bytes));
     m_encoded = std::make_unique<OwnedStream>(memoryStream());
     if (!*m_source || !*m_encoded) return kNoMemory;
@@ -221,8 +221,8 @@ uint32_t Benchmark::prepare() {
 // The pictures between which the conversion alone is timed.
 uint32_t Benchmark::prepareConversion() {
     const uint32_t fileColorId = MdUtilsOldColorID2New(m_fileColor);
-    if (const uint32_t result = m_fromFile.allocate(fileColorId, m_size.cx, m_size.cy)) return result;
-    if (const uint32_t result = MdBitmapLoad(m_manager.handle, *m_source, kFormatJpeg, &m_fromFile)) return result;
+    ZEL_TRY(m_fromFile.allocate(fileColorId, m_size.cx, m_size.cy));
+    ZEL_TRY(MdBitmapLoad(m_manager.handle, *m_source, kFormatJpeg, &m_fromFile));
     return m_converted.allocate(m_colorId, m_size.cx, m_size.cy);
 }
 
@@ -256,10 +256,10 @@ void Benchmark::writeTimes(const std::string& label, int test) {
 constexpr char kEnd[] = "----------------------------------------------------\r\n\r\n";
 
 uint32_t Benchmark::runJpeg(bool saves) {
-    if (const uint32_t result = prepare()) return result;
-    if (const uint32_t result = GetOriginalFormat(m_manager.handle, *m_source, &m_fileColor)) return result;
-    if (const uint32_t result = MdUtilsGetImgInfo(*m_source, nullptr, &m_image, nullptr)) return result;
-    if (const uint32_t result = prepareConversion()) return result;
+    ZEL_TRY(prepare());
+    ZEL_TRY(GetOriginalFormat(m_manager.handle, *m_source, &m_fileColor));
+    ZEL_TRY(MdUtilsGetImgInfo(*m_source, nullptr, &m_image, nullptr));
+    ZEL_TRY(prepareConversion());
     const uint32_t asked = MdUtilsNewColorID2Old(m_colorId);
     __tag_size fitted = m_image;
     MdUtilsCalcFitinSize(m_size.cx, m_size.cy, &fitted.cx, &fitted.cy, nullptr);
@@ -278,7 +278,7 @@ uint32_t Benchmark::runJpeg(bool saves) {
     addLoads(m_colorId, fitted, "MdBitmapLoad to RGB fail!", "MdBitmapLoad2 to RGB fail!");
     measure();
     if (saves) {
-        const OwnedStream file(MStreamOpenFromFileS("test_encode.jpg", 2));
+        const OwnedStream file(MStreamOpenFromFileS("test_encode.jpg", kOpenEmpty));
         if (file) MdUtilCopyStream(*m_encoded, file);
     }
 
@@ -300,7 +300,7 @@ uint32_t Benchmark::runJpeg(bool saves) {
 }
 
 uint32_t Benchmark::measureJpegInDetail(const char* encodePath) {
-    if (const uint32_t result = prepareConversion()) return result;
+    ZEL_TRY(prepareConversion());
     const uint32_t asked = MdUtilsNewColorID2Old(m_colorId), fileColorId = MdUtilsOldColorID2New(m_fileColor);
     __tag_size fitted = m_image;
     MdUtilsCalcFitinSize(m_size.cx, m_size.cy, &fitted.cx, &fitted.cy, nullptr);
@@ -343,7 +343,7 @@ uint32_t Benchmark::measureJpegInDetail(const char* encodePath) {
     addLoads(m_colorId, fitted, "MdBitmapLoad to RGB fail!", "MdBitmapLoad2 to RGB fail!");
     addLoads(fileColorId, fitted, "MdBitmapLoad to RGB fail!", "MdBitmapLoad2 to RGB fail!");
     const auto encodeToFile = [this, asked, encodePath] {
-        const OwnedStream file(MStreamOpenFromFileS(encodePath, 2));
+        const OwnedStream file(MStreamOpenFromFileS(encodePath, kOpenEmpty));
         return file ? encode(asked, file) : kWriteFailed;
     };
     if (encodePath) add("IO 1/1 Dst Format decode+encode fail!", encodeToFile, k1);

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "imagelib/bitmap/matrix.h"
-#include "imagelib/pixels/mbitmap.h"
 #include "imagelib/components/component.h"
+#include "imagelib/pixels/mbitmap.h"
 
 // Photos as bitmaps: allocate, load, edit, save.
 //

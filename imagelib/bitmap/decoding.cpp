@@ -3,8 +3,7 @@
 #include <cstring>
 
 uint32_t chooseFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId, uint32_t* fileFormat) {
-    if (*fileFormat == kFormatUnknown)
-        if (const uint32_t result = MdGetImgFileFormat(manager, stream, fileFormat)) return result;
+    if (*fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, fileFormat));
     if (!MdUtils_bSupportedFileFormat(*fileFormat)) return kBadArgument;
     return colorFamily(colorId) == kFamilyYuv && *fileFormat != kFormatJpeg ? kUnsupported : kOk;
 }
@@ -37,7 +36,7 @@ uint32_t readDelivery(CodecDecoder& decoder, uint32_t fileFormat, __tag_size siz
     // Decoders that cannot scale bring their own size.
     if (!exact && decoder.get(kPropOutputSize, delivery->output) != kOk) decoder.get(kPropImageSize, delivery->output);
     if (fileFormat == kFormatGif) {
-        if (const uint32_t result = decoder.get(kPropGifFrame, delivery->frame)) return result;
+        ZEL_TRY(decoder.get(kPropGifFrame, delivery->frame));
         delivery->isFrame = true;
         delivery->transparent = delivery->frame.hasTransparency != 0;
     }
@@ -61,15 +60,14 @@ uint32_t s_Decode_Trans(CodecDecoder& decoder, const Delivery& delivery, const M
     if (delivery.passes < 1) return kFailed;
     if (!delivery.isFrame) {
         for (int32_t pass = 0; pass < delivery.passes; ++pass)
-            if (const uint32_t result = decoder.decode(bitmap, std::min(bitmap.height, delivery.output.cy)))
-                return result;
+            ZEL_TRY(decoder.decode(bitmap, std::min(bitmap.height, delivery.output.cy)));
         return kOk;
     }
 
     const GIFFrameInfo& frame = delivery.frame;
     PlaneLayout layout, lineLayout;
-    if (const uint32_t result = PlaneLayout::of(bitmap.colorId, &layout)) return result;
-    if (const uint32_t result = PlaneLayout::of(merge ? kColorBgra32 : bitmap.colorId, &lineLayout)) return result;
+    ZEL_TRY(PlaneLayout::of(bitmap.colorId, &layout));
+    ZEL_TRY(PlaneLayout::of(merge ? kColorBgra32 : bitmap.colorId, &lineLayout));
     if (layout.planes > 1) return kUnsupported;
     // A decoder writes a whole line of the picture, however narrow the frame is.
     __tag_size picture = {};
@@ -85,14 +83,14 @@ uint32_t s_Decode_Trans(CodecDecoder& decoder, const Delivery& delivery, const M
     const int32_t visible = std::min<int32_t>(bitmap.width - frame.left, frame.width);
     for (int32_t left = delivery.passes * frame.height; left > 0; --left) {
         int32_t number = 0, count = 1;
-        if (const uint32_t result = decoder.lines(planes, &number, &count)) return result;
+        ZEL_TRY(decoder.lines(planes, &number, &count));
         if (visible < 1 || number < 0 || number >= std::min<int32_t>(frame.height, bitmap.height - frame.top)) continue;
         uint8_t* const target =
             bitmap.plane[0] + ptrdiff_t{frame.top + number} * bitmap.pitch[0] + layout.lineBytes(0, frame.left);
         if (!merge)
             std::memcpy(target, line.data(), size_t(layout.lineBytes(0, visible)));
-        else if (const uint32_t result = s_MergerLine(visible, target, bitmap.colorId, line.data(), kColorBgra32))
-            return result;
+        else
+            ZEL_TRY(s_MergerLine(visible, target, bitmap.colorId, line.data(), kColorBgra32));
     }
     return kOk;
 }

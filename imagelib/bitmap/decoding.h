@@ -4,8 +4,8 @@
 
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/streams.h"
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/pixels/planes.h"
 
 // What all loads share: a decoder that ends with them, and its lines on their way into a bitmap.
@@ -41,10 +41,10 @@ public:
     // So many lines from the top of the output region. Decoders may bring fewer in one call.
     uint32_t decode(const MBITMAP& bitmap, int32_t wanted) {
         PlaneLayout layout;
-        if (const uint32_t result = PlaneLayout::of(bitmap.colorId, &layout)) return result;
+        ZEL_TRY(PlaneLayout::of(bitmap.colorId, &layout));
         for (int32_t done = 0; done < wanted;) {
             int32_t first = done, count = wanted - done;
-            if (const uint32_t result = lines(planesOf(bitmap).at(layout, 0, done), &first, &count)) return result;
+            ZEL_TRY(lines(planesOf(bitmap).at(layout, 0, done), &first, &count));
             if (count < 1) return kReadFailed;
             done += std::min(count, wanted - done);
         }
@@ -93,6 +93,6 @@ uint32_t chooseFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId
 // Runs a load on a file.
 template <class Load>
 uint32_t withFile(const char* path, const Load& load) {
-    const OwnedStream stream(MStreamOpenFromFileS(path, 1));
+    const OwnedStream stream(MStreamOpenFromFileS(path, kOpenToRead));
     return stream ? load(stream) : kOpenFailed;
 }

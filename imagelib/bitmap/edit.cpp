@@ -3,9 +3,9 @@
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/results.h"
 #include "imagelib/bitmap/turn.h"
+#include "imagelib/convert/pool.h"
 #include "imagelib/pixels/color_id.h"
 #include "imagelib/pixels/planes.h"
-#include "imagelib/convert/pool.h"
 #include "imagelib/postprocess/mpp.h"
 
 namespace {
@@ -40,7 +40,7 @@ uint32_t check(const MBITMAP* source, const MBITMAP* destination, const __tag_re
 
 uint32_t planesFrom(const MBITMAP& bitmap, const __tag_rect& rect, Planes* planes) {
     PlaneLayout layout;
-    if (const uint32_t result = PlaneLayout::of(bitmap.colorId, &layout)) return result;
+    ZEL_TRY(PlaneLayout::of(bitmap.colorId, &layout));
     if (rect.left % layout.pixelsTogether() != 0) return kUnsupported;
     *planes = planesOf(bitmap).at(layout, rect.left, rect.top);
     return kOk;
@@ -52,18 +52,16 @@ uint32_t convert(ZMCMHandle manager, const MBITMAP& source, const MBITMAP& desti
     if (turnPacked(destination, destinationRect, source, sourceRect, orientation)) return kOk;
     MPPParam param;
     MPPFormat from, to;
-    if (const uint32_t result =
-            MdUtilInitPPPara(&source, &destination, &sourceRect, &destinationRect, &param, &from, &to))
-        return result;
+    ZEL_TRY(MdUtilInitPPPara(&source, &destination, &sourceRect, &destinationRect, &param, &from, &to));
     param.rotate = orientation;
     param.dither = dither != 0;
     Planes fromPlanes, toPlanes;
-    if (const uint32_t result = planesFrom(source, sourceRect, &fromPlanes)) return result;
-    if (const uint32_t result = planesFrom(destination, destinationRect, &toPlanes)) return result;
+    ZEL_TRY(planesFrom(source, sourceRect, &fromPlanes));
+    ZEL_TRY(planesFrom(destination, destinationRect, &toPlanes));
 
     MdPPWrapperHandle wrapper = nullptr;
     MPPHandle conversion = nullptr;
-    if (const uint32_t result = MdPPWrapperCreateEx(manager, &wrapper, &to, &from, &param, &conversion)) return result;
+    ZEL_TRY(MdPPWrapperCreateEx(manager, &wrapper, &to, &from, &param, &conversion));
     const uint32_t result =
         MPProcess(conversion, toPlanes.plane, nullptr, toPlanes.pitch, fromPlanes.plane, fromPlanes.pitch);
     MdPPWrapperDestroy(wrapper);
@@ -116,7 +114,7 @@ void MdUtilFlipUpDownRect(int32_t height, __tag_rect* rect) {
 uint32_t MdBitmapCropRotFlipResampleEx_Dither(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
                                               const __tag_rect* sourceRect, const __tag_rect* destinationRect,
                                               uint32_t rotation, uint32_t flip, uint32_t dither) {
-    if (const uint32_t result = check(source, destination, sourceRect, destinationRect, rotation)) return result;
+    ZEL_TRY(check(source, destination, sourceRect, destinationRect, rotation));
     return narrowed(
         convert(manager, *source, *destination, *sourceRect, *destinationRect, orientationOf(rotation, flip), dither),
         g_dwResampleReturn);
@@ -132,7 +130,7 @@ uint32_t MdBitmapCropRotFlipResample(ZMCMHandle manager, const MBITMAP* source, 
 uint32_t MdBitmapCropRotFlipResampleEx(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
                                        const __tag_rect* sourceRect, const __tag_rect* destinationRect,
                                        uint32_t rotation, uint32_t flip, uint32_t dither) {
-    if (const uint32_t result = check(source, destination, sourceRect, destinationRect, rotation)) return result;
+    ZEL_TRY(check(source, destination, sourceRect, destinationRect, rotation));
     const bool to565 = destination->colorId == kColorRgb565 || destination->colorId == kColorBgr565;
     if (!dither || !to565)
         return MdBitmapCropRotFlipResample(manager, source, destination, sourceRect, destinationRect, rotation, flip);
@@ -142,14 +140,10 @@ uint32_t MdBitmapCropRotFlipResampleEx(ZMCMHandle manager, const MBITMAP* source
                                                     dither);
 
     OwnedBitmap between;
-    if (const uint32_t result =
-            between.allocate(fromYuv ? source->colorId : withYuvRange(kColorYuvPlanar22, kYuvBt601Full),
-                             widthOf(*destinationRect), heightOf(*destinationRect)))
-        return result;
+    ZEL_TRY(between.allocate(fromYuv ? source->colorId : withYuvRange(kColorYuvPlanar22, kYuvBt601Full),
+                             widthOf(*destinationRect), heightOf(*destinationRect)));
     const __tag_rect all = boundsOf(between);
-    if (const uint32_t result =
-            MdBitmapCropRotFlipResample(manager, source, &between, sourceRect, &all, rotation, flip))
-        return result;
+    ZEL_TRY(MdBitmapCropRotFlipResample(manager, source, &between, sourceRect, &all, rotation, flip));
     return MdBitmapCropRotFlipResampleEx_Dither(manager, &between, destination, &all, destinationRect, 0, 0, dither);
 }
 

@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/encode.h"
+#include "imagelib/pixels/color_id.h"
 
 // An encoder for as long as a save lasts.
 class CodecEncoder {

@@ -8,18 +8,18 @@ namespace {
 uint32_t loadThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, uint32_t fast) {
     if (!stream || !bitmap) return kBadArgument;
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     const Thumbnail thumbnail(stream);
     if (thumbnail.result != kOk) return thumbnail.result;
     uint32_t format = kFormatUnknown;
-    if (const uint32_t result = MdGetImgFileFormat(manager, thumbnail.stream, &format)) return result;
+    ZEL_TRY(MdGetImgFileFormat(manager, thumbnail.stream, &format));
     return MdBitmapLoadEx(manager, thumbnail.stream, format, bitmap, fast);
 }
 
 uint32_t loadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
     if (!stream || !bitmap) return kBadArgument;
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     {
         const Thumbnail thumbnail(stream);
         uint32_t format = kFormatUnknown;
@@ -40,11 +40,11 @@ uint32_t readSize(ZMCMHandle manager, MStreamHandle stream, int32_t* width, int3
     if (width) *width = 0;
     if (height) *height = 0;
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     const Thumbnail thumbnail(stream);
     if (thumbnail.result != kOk) return thumbnail.result;
     MImgFileInfo info;
-    if (const uint32_t result = MdGetImgFileInfo(manager, thumbnail.stream, &info)) return result;
+    ZEL_TRY(MdGetImgFileInfo(manager, thumbnail.stream, &info));
     if (width) *width = int32_t(info.width);
     if (height) *height = int32_t(info.height);
     return kOk;

@@ -7,11 +7,11 @@ namespace {
 
 uint32_t readSubFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t* subFormat) {
     *subFormat = kSubFormatOther;
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     uint32_t frames = 0;
-    if (const uint32_t result = decoder.get(kPropFrameCount, frames)) return result;
+    ZEL_TRY(decoder.get(kPropFrameCount, frames));
     *subFormat = frames < 2 ? kSubFormatGifSingle : kSubFormatGifAnimated;
     return kOk;
 }
@@ -20,7 +20,7 @@ uint32_t readInfo(ZMCMHandle manager, MStreamHandle stream, MImgFileInfo* info) 
     if (!stream || !info) return kBadArgument;
     *info = {};
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     uint32_t format = kFormatUnknown, subFormat = 0;
     __tag_size size = {};
     int32_t bitCount = 0;
@@ -35,9 +35,9 @@ uint32_t readTransparency(ZMCMHandle manager, MStreamHandle stream, uint32_t fil
     if (fileFormat == kFormatIco) *transparent = 1;
     if (fileFormat != kFormatPng && fileFormat != kFormatGif) return kOk;
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     if (fileFormat == kFormatPng) return decoder.get(kPropTransparentColor, *transparent);
     GIFFrameInfo frame = {};
     const uint32_t result = decoder.get(kPropGifFrame, frame);
@@ -81,8 +81,7 @@ uint32_t MdUtilsImgIsTransparent(ZMCMHandle manager, MStreamHandle stream, uint3
     *transparent = 0;
     uint32_t format = kFormatUnknown;
     int32_t bitCount = 0;
-    if (const uint32_t result = MdUtilsImgGetFileInfo(manager, stream, &format, nullptr, nullptr, &bitCount))
-        return result;
+    ZEL_TRY(MdUtilsImgGetFileInfo(manager, stream, &format, nullptr, nullptr, &bitCount));
     if (bitCount != 32) return readTransparency(manager, stream, format, transparent);
     *transparent = 1;
     return kOk;

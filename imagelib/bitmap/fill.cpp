@@ -3,9 +3,9 @@
 
 #include "imagelib/bitmap/results.h"
 #include "imagelib/bitmap/rgb565.h"
+#include "imagelib/convert/pool.h"
 #include "imagelib/pixels/color_id.h"
 #include "imagelib/pixels/planes.h"
-#include "imagelib/convert/pool.h"
 #include "imagelib/postprocess/mpp.h"
 
 namespace {
@@ -81,8 +81,7 @@ uint32_t fillYuv(ZMCMHandle manager, const MBITMAP& bitmap, const uint8_t color[
     if (!bitmap.plane[1] || !bitmap.plane[2]) return kBadArgument;
     uint8_t yuv[3];
     const auto convert = bitmap.colorId == kColorYuvPlanar22 ? MdUtilRGB2YUV : MdUtilRGB2YUV_YCbCr;
-    if (const uint32_t result = convert(manager, color[2], color[1], color[0], &yuv[0], &yuv[1], &yuv[2]))
-        return result;
+    ZEL_TRY(convert(manager, color[2], color[1], color[0], &yuv[0], &yuv[1], &yuv[2]));
     for (int32_t* edge : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *edge &= ~1;
     for (int32_t y = rect.top; y < rect.bottom; ++y)
         for (int32_t x = rect.left; x < rect.right; ++x) {

@@ -18,7 +18,7 @@ enum class Copy { kExtract, kPaste };
 uint32_t s_BITMAPPixelCopy(const MBITMAP& destination, const MBITMAP& source, __tag_rect rect, Copy direction) {
     if (destination.colorId != source.colorId || colorFamily(source.colorId) != kFamilyRgb) return kUnsupported;
     PlaneLayout layout;
-    if (const uint32_t result = PlaneLayout::of(source.colorId, &layout)) return result;
+    ZEL_TRY(PlaneLayout::of(source.colorId, &layout));
     rect = {std::max(rect.left, 0), std::max(rect.top, 0), std::max(rect.right, 0), std::max(rect.bottom, 0)};
     const bool pastes = direction == Copy::kPaste;
     const MBITMAP &part = pastes ? destination : source, &whole = pastes ? source : destination;
@@ -39,8 +39,8 @@ __tag_rect centred(__tag_size size, const MBITMAP& bitmap) {
 // Asks a JPEG decoder for the window of the scaled picture, so that there never is more than that.
 uint32_t askForWindow(CodecDecoder& decoder, __tag_size image, const FittedPicture& fitted, uint32_t colorId) {
     decoder.set(kPropRegion, __tag_rect{0, 0, image.cx, image.cy});
-    if (const uint32_t result = decoder.set(kPropOutputRegion, fitted.window)) return result;
-    if (const uint32_t result = decoder.set(kPropOutputSize, fitted.size)) return result;
+    ZEL_TRY(decoder.set(kPropOutputRegion, fitted.window));
+    ZEL_TRY(decoder.set(kPropOutputSize, fitted.size));
     decoder.set(kPropResample, int32_t{2});
     return askForColor(decoder, colorId);
 }
@@ -54,19 +54,19 @@ uint32_t MdImgGetJPGBitmapWithFitMode(ZMCMHandle manager, MStreamHandle stream, 
                                       FitRule fit = fitWhole) {
     if (!isFitMode(fitMode)) return kBadArgument;
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     __tag_size image = {};
-    if (const uint32_t result = decoder.get(kPropImageSize, image)) return result;
+    ZEL_TRY(decoder.get(kPropImageSize, image));
     const FittedPicture fitted = fit(image, sizeOf(bitmap), fitMode);
-    if (const uint32_t result = askForWindow(decoder, image, fitted, bitmap.colorId)) return result;
+    ZEL_TRY(askForWindow(decoder, image, fitted, bitmap.colorId));
     const __tag_size size = {widthOf(fitted.window), heightOf(fitted.window)};
     if (size == sizeOf(bitmap)) return decoder.decode(bitmap, size.cy);
 
     OwnedBitmap window;
     if (window.allocate(bitmap.colorId, size.cx, size.cy) != kOk) return kNoMemory;
-    if (const uint32_t result = decoder.decode(window, size.cy)) return result;
+    ZEL_TRY(decoder.decode(window, size.cy));
     return s_BITMAPPixelCopy(bitmap, window, centred(size, bitmap), Copy::kPaste);
 }
 
@@ -75,19 +75,18 @@ uint32_t MdImgGetBitmapWithFitMode(ZMCMHandle manager, MStreamHandle stream, MBI
     if (!isFitMode(fitMode)) return kBadArgument;
     uint32_t format = kFormatUnknown;
     __tag_size image = {};
-    if (const uint32_t result = MdUtilsGetImgInfo(stream, &format, &image, nullptr)) return result;
+    ZEL_TRY(MdUtilsGetImgInfo(stream, &format, &image, nullptr));
     if (image.cx < 1 || image.cy < 1) return kBadArgument;
     const FittedPicture fitted = fitPicture(image, sizeOf(bitmap), fitMode, false);
     if (fitted.size == sizeOf(bitmap)) return MdBitmapLoadWithTransColor(manager, stream, format, &bitmap);
 
     OwnedBitmap work;
-    if (const uint32_t result = work.allocate(bitmap.colorId, fitted.size.cx, fitted.size.cy)) return result;
+    ZEL_TRY(work.allocate(bitmap.colorId, fitted.size.cx, fitted.size.cy));
     const bool isWhole = fitted.window == boundsOf(work);
     const __tag_rect place = centred(fitted.size, bitmap);
-    if (const uint32_t result = isWhole ? s_BITMAPPixelCopy(work, bitmap, place, Copy::kExtract)
-                                        : s_BITMAPPixelCopy(work, bitmap, fitted.window, Copy::kPaste))
-        return result;
-    if (const uint32_t result = MdBitmapLoadWithTransColor(manager, stream, format, &work)) return result;
+    ZEL_TRY(isWhole ? s_BITMAPPixelCopy(work, bitmap, place, Copy::kExtract)
+                    : s_BITMAPPixelCopy(work, bitmap, fitted.window, Copy::kPaste));
+    ZEL_TRY(MdBitmapLoadWithTransColor(manager, stream, format, &work));
     return isWhole ? s_BITMAPPixelCopy(bitmap, work, place, Copy::kPaste)
                    : MdBitmapCrop(manager, &work, &bitmap, &fitted.window);
 }
@@ -119,15 +118,14 @@ uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBI
               uint32_t thumbnailMode) {
     if (!stream || !bitmap) return kBadArgument;
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
-    if (fileFormat == kFormatUnknown)
-        if (const uint32_t result = MdGetImgFileFormat(manager, stream, &fileFormat)) return result;
+    MStreamSeek(stream, kFromStart, 0);
+    if (fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, &fileFormat));
     if (!MdUtils_bSupportedFileFormat(fileFormat) || thumbnailMode > kThumbnailPreview ||
         colorFamily(bitmap->colorId) != kFamilyRgb)
         return kBadArgument;
     if (bitmap->width < 1 || bitmap->height < 1) return kUnsupported;
     LoadTarget target(*bitmap);
-    if (const uint32_t result = target.prepare(sizeOf(*bitmap))) return result;
+    ZEL_TRY(target.prepare(sizeOf(*bitmap)));
     return target.finish(fileFormat == kFormatJpeg ? loadJpeg(manager, stream, *bitmap, fitMode, thumbnailMode)
                                                    : MdImgGetBitmapWithFitMode(manager, stream, *bitmap, fitMode));
 }
@@ -138,12 +136,11 @@ uint32_t decodeThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP& bitm
     const Thumbnail thumbnail(stream);
     if (thumbnail.result != kOk) return thumbnail.result;
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, thumbnail.stream, kJpegDecoder, &decoder.handle))
-        return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, thumbnail.stream, kJpegDecoder, &decoder.handle));
     __tag_size image = {};
-    if (const uint32_t result = decoder.get(kPropImageSize, image)) return result;
+    ZEL_TRY(decoder.get(kPropImageSize, image));
     const FittedPicture fitted = fitPicture(image, sizeOf(bitmap), fitMode, shrink);
-    if (const uint32_t result = askForWindow(decoder, image, fitted, bitmap.colorId)) return result;
+    ZEL_TRY(askForWindow(decoder, image, fitted, bitmap.colorId));
     bitmap.width = widthOf(fitted.window);
     bitmap.height = heightOf(fitted.window);
     std::fill_n(bitmap.pitch, 3, 0);  // they belonged to the old size

@@ -148,7 +148,7 @@ TEST_F(BitmapTest, GivesTheThumbnailItsOwnSize) {
     TestBitmap bitmap(kColorRgb24, 30, 30);
     ASSERT_EQ(MdImgGetJPEGThumb(manager, photo.handle, &bitmap, -15, 0), kOk);
     EXPECT_EQ(sizeOf(bitmap), (__tag_size{30, 22}));
-    MStreamSeek(photo.handle, 0, 0);
+    MStreamSeek(photo.handle, kFromStart, 0);
     bitmap.width = 50, bitmap.height = 100;
     ASSERT_EQ(MdImgGetJPEGThumb(manager, photo.handle, &bitmap, -14, 0), kOk);
     EXPECT_EQ(sizeOf(bitmap), (__tag_size{50, 100}));

@@ -22,7 +22,7 @@ uint32_t encode(ZMCMHandle manager, const MdBandEncoderRecord& record, MStreamHa
         lineCount > bitmap.height - firstLine)
         return kBadArgument;
     PlaneLayout layout;
-    if (const uint32_t result = PlaneLayout::of(bitmap.colorId, &layout)) return result;
+    ZEL_TRY(PlaneLayout::of(bitmap.colorId, &layout));
     const Planes planes = planesOf(bitmap).at(layout, 0, firstLine);
     CodecEncoder encoder;
     uint32_t result = encoder.open(manager, stream, kFormatJpeg, record.size, bitmap.colorId);
@@ -54,18 +54,16 @@ uint32_t MdMultiThread_AttachStream(MdBandEncoderHandle encoder, MStreamHandle o
     if (!second) return MdUtilCopyStream(first, output);
     Block end;
     uint32_t endBytes = 0;
-    if (const uint32_t result = readAll(second, end, &endBytes)) return result;
+    ZEL_TRY(readAll(second, end, &endBytes));
     // Shifted by some bits, every byte of the second band may need a stuffed one behind it.
     constexpr uint64_t kJoint = 4096;
     const uint64_t capacity = uint64_t{MStreamGetSize(first)} + uint64_t{endBytes} * 2 + kJoint;
     Block joined;
     uint32_t joinedBytes = 0;
     if (capacity > INT32_MAX || !joined.reserve(size_t(capacity))) return kNoMemory;
-    if (const uint32_t result = readAll(first, joined, &joinedBytes)) return result;
+    ZEL_TRY(readAll(first, joined, &joinedBytes));
     // The file is complete then: it has nothing behind its end that a third band would need.
-    if (const uint32_t result =
-            MdUtilsJpgAttachStream(joined.data(), &joinedBytes, 0, end.data(), endBytes, uint32_t(joined.size())))
-        return result;
+    ZEL_TRY(MdUtilsJpgAttachStream(joined.data(), &joinedBytes, 0, end.data(), endBytes, uint32_t(joined.size())));
     return writeAll(output, joined.data(), joinedBytes);
 }
 

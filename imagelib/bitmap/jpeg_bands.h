@@ -11,14 +11,13 @@ inline uint32_t copyBands(CodecDecoder& decoder, const __tag_rect& window, uint3
                           CodecEncoder* encoder) {
     OwnedBitmap band;
     // A band that begins between two chroma lines may touch one more of them.
-    if (const uint32_t result = band.allocate(colorId, widthOf(window), bandLines + 2)) return result;
+    ZEL_TRY(band.allocate(colorId, widthOf(window), bandLines + 2));
     for (int32_t top = window.top; top < window.bottom;) {
         int32_t first = top, lines = std::min(bandLines, window.bottom - top);
         decoder.set(kPropOutputRegion, __tag_rect{window.left, top, window.right, top + lines});
-        if (const uint32_t result = decoder.lines(planesOf(band), &first, &lines)) return result;
+        ZEL_TRY(decoder.lines(planesOf(band), &first, &lines));
         if (lines < 1) return kReadFailed;
-        if (encoder)
-            if (const uint32_t result = encoder->encode(band, lines)) return result;
+        if (encoder) ZEL_TRY(encoder->encode(band, lines));
         top += lines;
     }
     return kOk;

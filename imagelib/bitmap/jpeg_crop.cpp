@@ -18,11 +18,11 @@ uint32_t nativeColorOf(CodecDecoder& decoder) {
 uint32_t cut(ZMCMHandle manager, MStreamHandle source, __tag_size image, __tag_rect rect, uint32_t fileFormat,
              MStreamHandle destination) {
     uint32_t sourceFormat = kFormatUnknown;
-    if (const uint32_t result = MdGetImgFileFormat(manager, source, &sourceFormat)) return result;
+    ZEL_TRY(MdGetImgFileFormat(manager, source, &sourceFormat));
     if (sourceFormat != kFormatJpeg) return kBadArgument;
-    MStreamSeek(source, 0, 0);
+    MStreamSeek(source, kFromStart, 0);
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, source, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, source, 0, &decoder.handle));
     if (rect.left & rect.top & rect.right & rect.bottom & 1) {
         --rect.right;
         --rect.bottom;
@@ -32,7 +32,7 @@ uint32_t cut(ZMCMHandle manager, MStreamHandle source, __tag_size image, __tag_r
     decoder.set(kPropOutputSize, image);
     decoder.set(kPropResample, int32_t{2});
     const uint32_t colorId = fileFormat == kFormatJpeg ? nativeColorOf(decoder) : kColorRgb565;
-    if (const uint32_t result = askForColor(decoder, colorId)) return result;
+    ZEL_TRY(askForColor(decoder, colorId));
 
     CodecEncoder encoder;
     uint32_t result = encoder.open(manager, destination, fileFormat, {widthOf(rect), heightOf(rect)}, colorId);
@@ -53,24 +53,24 @@ uint32_t check(ZMCMHandle manager, int32_t width, int32_t height, const __tag_re
 uint32_t MdBitmapJpgFileCrop(ZMCMHandle manager, MStreamHandle source, int32_t width, int32_t height,
                              const __tag_rect* rect, uint32_t fileFormat, MStreamHandle destination) {
     if (!source || !destination) return kBadArgument;
-    if (const uint32_t result = check(manager, width, height, rect, fileFormat)) return result;
+    ZEL_TRY(check(manager, width, height, rect, fileFormat));
     const uint32_t position = MStreamTell(source);
     // In memory first: the destination may be the source.
     const OwnedStream stream(memoryStream());
     if (!stream) return kNoMemory;
     if (const uint32_t result = cut(manager, source, {width, height}, *rect, fileFormat, stream)) {
-        if (position <= INT32_MAX) MStreamSeek(source, 0, int32_t(position));
+        if (position <= INT32_MAX) MStreamSeek(source, kFromStart, int32_t(position));
         return narrowed(result, g_dwLoadReturn);
     }
-    if (source == destination && position <= INT32_MAX) MStreamSeek(destination, 0, int32_t(position));
+    if (source == destination && position <= INT32_MAX) MStreamSeek(destination, kFromStart, int32_t(position));
     return MdUtilCopyStream(stream, destination);
 }
 
 uint32_t MdBitmapJpgFileCrop2(ZMCMHandle manager, const char* source, int32_t width, int32_t height,
                               const __tag_rect* rect, uint32_t fileFormat, const char* destination) {
     if (!source || !destination) return kBadArgument;
-    if (const uint32_t result = check(manager, width, height, rect, fileFormat)) return result;
-    const OwnedStream from(MStreamOpenFromFileS(source, 1));
+    ZEL_TRY(check(manager, width, height, rect, fileFormat));
+    const OwnedStream from(MStreamOpenFromFileS(source, kOpenToRead));
     if (!from) return kReadFailed;
     NewFile to(destination);
     if (!to.stream()) return kWriteFailed;

@@ -90,7 +90,7 @@ TEST_F(BitmapTest, CutsAPhotoInItsOwnPlace) {
     const __tag_rect rect = {0, 0, 64, 48};
     ASSERT_EQ(MdBitmapJpgFileCrop(manager, photo.handle, 640, 481, &rect, kFormatJpeg, photo.handle), kOk);
     __tag_size size = {};
-    MStreamSeek(photo.handle, 0, 0);
+    MStreamSeek(photo.handle, kFromStart, 0);
     EXPECT_EQ(MdUtilsGetImgInfo(photo.handle, nullptr, &size, nullptr), kOk);
     EXPECT_EQ(size, (__tag_size{64, 48}));
 }

@@ -7,8 +7,8 @@
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/streams.h"
 #include "imagelib/bitmap/thumbnail.h"
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/stream_reader.h"
+#include "imagelib/pixels/color_id.h"
 #include "platform/bytes.h"
 
 namespace {
@@ -30,24 +30,22 @@ uint32_t turnThumbnail(ZMCMHandle manager, const Thumbnail& thumbnail, const Pho
     if (turn.transform == kTransformNone) return readAll(thumbnail.stream, jpeg, bytes);
     OwnedBitmap original, turned;
     original.colorId = colorId;
-    if (const uint32_t result = MdBitmapLoad(manager, thumbnail.stream, kFormatUnknown, &original)) return result;
+    ZEL_TRY(MdBitmapLoad(manager, thumbnail.stream, kFormatUnknown, &original));
     __tag_size size = sizeOf(original);
     if (turn.exchangesSides()) size = {size.cy, size.cx};
-    if (const uint32_t result = turned.allocate(turnedColor(colorId, turn), size.cx, size.cy)) return result;
+    ZEL_TRY(turned.allocate(turnedColor(colorId, turn), size.cx, size.cy));
     const __tag_rect from = boundsOf(original), to = boundsOf(turned);
-    if (const uint32_t result =
-            MdBitmapCropRotFlipResample(manager, &original, &turned, &from, &to, turn.angle, turn.flip))
-        return result;
+    ZEL_TRY(MdBitmapCropRotFlipResample(manager, &original, &turned, &from, &to, turn.angle, turn.flip));
     const OwnedStream stream(memoryStream());
     if (!stream) return kNoMemory;
-    if (const uint32_t result = MdBitmapSave(manager, stream, kFormatJpeg, &turned)) return result;
+    ZEL_TRY(MdBitmapSave(manager, stream, kFormatJpeg, &turned));
     return readAll(stream, jpeg, bytes);
 }
 
 // Null when the source has no EXIF data.
 uint32_t makeExif(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& turn, uint32_t colorId, __tag_size size,
                   OwnedBlock& block, int32_t* bytes) {
-    MStreamSeek(source, 0, 0);
+    MStreamSeek(source, kFromStart, 0);
     MeExifInfo* found = nullptr;
     const uint32_t read = MeGetExifInfo(source, &found, 1);
     // What could not be read must not count as none: the turned photo would lose it.
@@ -59,12 +57,11 @@ uint32_t makeExif(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& tur
         MeSetExifFieldData(record.get(), kPixelXDimension, &width, sizeof width);
         MeSetExifFieldData(record.get(), kPixelYDimension, &height, sizeof height);
     }
-    MStreamSeek(source, 0, 0);
+    MStreamSeek(source, kFromStart, 0);
     const Thumbnail thumbnail(source);
     Block jpeg;
     uint32_t jpegBytes = 0;
-    if (thumbnail.result == kOk)
-        if (const uint32_t result = turnThumbnail(manager, thumbnail, turn, colorId, jpeg, &jpegBytes)) return result;
+    if (thumbnail.result == kOk) ZEL_TRY(turnThumbnail(manager, thumbnail, turn, colorId, jpeg, &jpegBytes));
     uint8_t* made = nullptr;
     const uint32_t result = jpegBytes ? MeMakeExifDataEx(record.get(), jpeg.data(), int32_t(jpegBytes), &made, bytes)
                                       : MeMakeExifData(record.get(), 0, &made, bytes);
@@ -97,10 +94,10 @@ uint32_t makeTurnedMetadata(ZMCMHandle manager, MStreamHandle source, const Phot
     *bytes = 0;
     OwnedBlock exif;
     int32_t exifBytes = 0, otherBytes = 0;
-    if (const uint32_t result = makeExif(manager, source, turn, colorId, size, exif, &exifBytes)) return result;
+    ZEL_TRY(makeExif(manager, source, turn, colorId, size, exif, &exifBytes));
 
     uint8_t* found = nullptr;
-    MStreamSeek(source, 0, 0);
+    MStreamSeek(source, kFromStart, 0);
     if (MeGetExifData(source, &found, &otherBytes) != kOk) otherBytes = 0;
     const OwnedBlock others(found);
     if (!segments.reserve(size_t(exifBytes) + size_t(otherBytes) + 1)) return kNoMemory;

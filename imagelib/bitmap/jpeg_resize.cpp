@@ -18,8 +18,8 @@ constexpr uint32_t kGray = withYuvRange(kColorGray8, kYuvBt601Full);
 // Grey stays grey, everything else is written as 4:2:0.
 uint32_t openAtSize(ZMCMHandle manager, MStreamHandle source, __tag_size size, CodecDecoder& decoder,
                     uint32_t* colorId) {
-    MStreamSeek(source, 0, 0);
-    if (const uint32_t result = MCodec_DecodeCreate(manager, source, 0, &decoder.handle)) return result;
+    MStreamSeek(source, kFromStart, 0);
+    ZEL_TRY(MCodec_DecodeCreate(manager, source, 0, &decoder.handle));
     uint32_t native = 0;
     decoder.get(kPropColor, native);
     *colorId = native == kOldGray8 ? kGray : kYuv;
@@ -31,7 +31,7 @@ uint32_t s_CodecFileByLine(ZMCMHandle manager, MStreamHandle source, MStreamHand
                            uint32_t quality) {
     CodecDecoder decoder;
     uint32_t colorId = 0;
-    if (const uint32_t result = openAtSize(manager, source, size, decoder, &colorId)) return result;
+    ZEL_TRY(openAtSize(manager, source, size, decoder, &colorId));
     CodecEncoder encoder;
     uint32_t result = encoder.open(manager, destination, kFormatJpeg, size, colorId);
     if (result == kOk) result = encoder.set(kPropQuality, quality);
@@ -41,8 +41,8 @@ uint32_t s_CodecFileByLine(ZMCMHandle manager, MStreamHandle source, MStreamHand
 }
 
 uint32_t replaceWith(MStreamHandle result, MStreamHandle destination) {
-    if (MStreamSeek(destination, 0, 0) != 0) return kSeekFailed;
-    if (const uint32_t failure = MdUtilCopyStream(result, destination)) return failure;
+    if (MStreamSeek(destination, kFromStart, 0) != 0) return kSeekFailed;
+    ZEL_TRY(MdUtilCopyStream(result, destination));
     return MStreamSetSize(destination, MStreamGetSize(result)) == 0 ? kOk : kWriteFailed;
 }
 
@@ -59,16 +59,15 @@ uint32_t s_GetFitQuality(ZMCMHandle manager, MStreamHandle source, MStreamHandle
     {
         CodecDecoder decoder;
         uint32_t colorId = 0;
-        if (const uint32_t result = openAtSize(manager, source, tried, decoder, &colorId)) return result;
-        if (const uint32_t result = copy.allocate(colorId, tried.cx, tried.cy)) return result;
-        if (const uint32_t result = decoder.decode(copy, tried.cy)) return result;
+        ZEL_TRY(openAtSize(manager, source, tried, decoder, &colorId));
+        ZEL_TRY(copy.allocate(colorId, tried.cx, tried.cy));
+        ZEL_TRY(decoder.decode(copy, tried.cy));
     }
     for (uint32_t quality = trial.quality; quality >= kLeastQuality; quality -= kSearchStep) {
         trial.quality = quality;
         const OwnedStream stream(memoryStream());
         if (!stream) return kNoMemory;
-        if (const uint32_t result = MdBitmapSaveEx(manager, stream, kFormatJpeg, &copy, quality, copy.colorId))
-            return result;
+        ZEL_TRY(MdBitmapSaveEx(manager, stream, kFormatJpeg, &copy, quality, copy.colorId));
         if (int64_t{MStreamGetSize(stream)} * trial.divisor * trial.divisor > budget) continue;
         return destination ? replaceWith(stream, destination) : kOk;
     }
@@ -80,7 +79,7 @@ uint32_t s_MdAutoResize(ZMCMHandle manager, MStreamHandle source, MStreamHandle 
     uint32_t format = kFormatUnknown;
     __tag_size image = {};
     int32_t bits = 0;
-    if (const uint32_t result = MdUtilsGetImgInfo(source, &format, &image, &bits)) return result;
+    ZEL_TRY(MdUtilsGetImgInfo(source, &format, &image, &bits));
     if (format != kFormatJpeg) return kBadArgument;
 
     uint32_t quality = kBestQuality;
@@ -92,14 +91,14 @@ uint32_t s_MdAutoResize(ZMCMHandle manager, MStreamHandle source, MStreamHandle 
         trial.divisor = 2;
         if (s_GetFitQuality(manager, source, nullptr, size, budget, trial) != kOk) {
             trial = {1, kLeastQuality};
-            if (const uint32_t result = s_GetFitQuality(manager, source, nullptr, size, budget, trial)) return result;
+            ZEL_TRY(s_GetFitQuality(manager, source, nullptr, size, budget, trial));
         }
         quality = std::min(trial.quality + kSearchStep, kBestQuality);
     }
     for (; quality >= kLeastQuality; quality -= kFittingStep) {
         const OwnedStream stream(memoryStream());
         if (!stream) return kNoMemory;
-        if (const uint32_t result = s_CodecFileByLine(manager, source, stream, size, quality)) return result;
+        ZEL_TRY(s_CodecFileByLine(manager, source, stream, size, quality));
         if (budget < 1 || MStreamGetSize(stream) <= uint32_t(budget)) return replaceWith(stream, destination);
     }
     return kBadArgument;
@@ -111,7 +110,7 @@ uint32_t MdFileResizeStream(ZMCMHandle manager, MStreamHandle source, int32_t wi
                             MStreamHandle destination) {
     if (!manager || !source || !destination || width < 1 || height < 1) return kBadArgument;
     const uint32_t result = s_MdAutoResize(manager, source, destination, {width, height}, budget);
-    MStreamSeek(source, 0, 0);
+    MStreamSeek(source, kFromStart, 0);
     return narrowed(result, g_dwFileResizeReturn);
 }
 

@@ -93,9 +93,9 @@ struct Job {
 
 uint32_t readFacts(const LosslessEditor& editor, Job& job) {
     uint32_t oldColor = 0;
-    if (const uint32_t result = editor.get(kEditorColor, oldColor)) return result;
-    if (const uint32_t result = editor.get(kEditorOutputSize, job.image)) return result;
-    if (const uint32_t result = editor.get(kEditorMcuSize, job.mcu)) return result;
+    ZEL_TRY(editor.get(kEditorColor, oldColor));
+    ZEL_TRY(editor.get(kEditorOutputSize, job.image));
+    ZEL_TRY(editor.get(kEditorMcuSize, job.mcu));
     job.colorId = MdUtilsOldColorID2New(oldColor);
     return std::min({job.image.cx, job.image.cy, job.mcu.cx, job.mcu.cy}) < 1 ? kBadArgument : kOk;
 }
@@ -110,7 +110,7 @@ uint32_t turnCoefficients(const LosslessEditor& editor, const Job& job) {
         s_GetSourceImageRect(job.turn.transform, job.image, {0, 0, size.cx, std::min(lines, size.cy)});
     MEditorData from = {}, to = {};
     from.kind = MEditorDataKind::kCoefficients;
-    if (const uint32_t result = table.GetDataInfo(component, &first, &from)) return result;
+    ZEL_TRY(table.GetDataInfo(component, &first, &from));
     to = from;
     if (job.turn.exchangesSides()) {
         std::swap(to.width[0], to.height[0]);
@@ -124,19 +124,16 @@ uint32_t turnCoefficients(const LosslessEditor& editor, const Job& job) {
     from.plane[0] = buffer.data() + to.pitch[0];
 
     if (job.metadataBytes)
-        if (const uint32_t result =
-                table.SetProp(component, kEditorUserHeader, job.metadata.data(), int32_t(job.metadataBytes)))
-            return result;
-    if (const uint32_t result = editor.set(kEditorRegion, __tag_rect{0, 0, job.image.cx, job.image.cy})) return result;
-    if (const uint32_t result = editor.set(kEditorTransform, uint32_t{job.turn.transform})) return result;
-    if (const uint32_t result = editor.set(kEditorOutputSize, size)) return result;
+        ZEL_TRY(table.SetProp(component, kEditorUserHeader, job.metadata.data(), int32_t(job.metadataBytes)));
+    ZEL_TRY(editor.set(kEditorRegion, __tag_rect{0, 0, job.image.cx, job.image.cy}));
+    ZEL_TRY(editor.set(kEditorTransform, uint32_t{job.turn.transform}));
+    ZEL_TRY(editor.set(kEditorOutputSize, size));
     for (int32_t top = 0; top + lines <= size.cy; top += lines) {
         const __tag_rect region = s_GetSourceImageRect(job.turn.transform, job.image, {0, top, size.cx, top + lines});
-        if (const uint32_t result = table.ReadDataToMemory(component, &region, &from)) return result;
+        ZEL_TRY(table.ReadDataToMemory(component, &region, &from));
         const bool turns = job.turn.transform != kTransformNone;
-        if (turns)
-            if (const uint32_t result = table.RotateData(component, &from, &to)) return result;
-        if (const uint32_t result = table.WriteDataFromMemory(component, turns ? &to : &from)) return result;
+        if (turns) ZEL_TRY(table.RotateData(component, &from, &to));
+        ZEL_TRY(table.WriteDataFromMemory(component, turns ? &to : &from));
     }
     return kOk;
 }
@@ -148,32 +145,28 @@ uint32_t turnBands(const Job& job, CodecDecoder& decoder, CodecEncoder& encoder)
     const int32_t room = lines + 2;
     OwnedBitmap from, to;
     const bool exchanges = job.turn.exchangesSides();
-    if (const uint32_t result = from.allocate(job.colorId, exchanges ? room : size.cx, exchanges ? size.cx : room))
-        return result;
-    if (const uint32_t result = to.allocate(turnedColor(job.colorId, job.turn), size.cx, room)) return result;
+    ZEL_TRY(from.allocate(job.colorId, exchanges ? room : size.cx, exchanges ? size.cx : room));
+    ZEL_TRY(to.allocate(turnedColor(job.colorId, job.turn), size.cx, room));
     for (int32_t top = 0; top < size.cy; top += lines) {
         const __tag_rect band = {0, top, size.cx, std::min(top + lines, size.cy)};
         const __tag_rect region = s_GetSourceImageRect(job.turn.transform, job.image, band);
         decoder.set(kPropOutputRegion, region);
         int32_t first = region.top, count = heightOf(region);
-        if (const uint32_t result = decoder.lines(planesOf(from), &first, &count)) return result;
+        ZEL_TRY(decoder.lines(planesOf(from), &first, &count));
         const __tag_rect read = {0, 0, widthOf(region), heightOf(region)}, written = {0, 0, size.cx, heightOf(band)};
-        if (const uint32_t result =
-                MdBitmapCropRotFlipResample(job.manager, &from, &to, &read, &written, job.turn.angle, job.turn.flip))
-            return result;
-        if (const uint32_t result = encoder.encode(to, heightOf(band))) return result;
+        ZEL_TRY(MdBitmapCropRotFlipResample(job.manager, &from, &to, &read, &written, job.turn.angle, job.turn.flip));
+        ZEL_TRY(encoder.encode(to, heightOf(band)));
     }
     return kOk;
 }
 
 // For sizes that end within an MCU.
 uint32_t turnPixels(const Job& job) {
-    MStreamSeek(job.source, 0, 0);
+    MStreamSeek(job.source, kFromStart, 0);
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(job.manager, job.source, kJpegDecoder, &decoder.handle))
-        return result;
+    ZEL_TRY(MCodec_DecodeCreate(job.manager, job.source, kJpegDecoder, &decoder.handle));
     askForSize(decoder, kFormatJpeg, job.image);
-    if (const uint32_t result = askForColor(decoder, job.colorId)) return result;
+    ZEL_TRY(askForColor(decoder, job.colorId));
     const uint32_t turnedId = turnedColor(job.colorId, job.turn);
     CodecEncoder encoder;
     uint32_t result = encoder.open(job.manager, job.output, kFormatJpeg, job.turnedSize(), turnedId);
@@ -186,21 +179,20 @@ uint32_t turnPixels(const Job& job) {
 
 uint32_t run(Job& job) {
     uint32_t format = kFormatUnknown;
-    if (const uint32_t result = MdGetImgFileFormat(job.manager, job.source, &format)) return result;
+    ZEL_TRY(MdGetImgFileFormat(job.manager, job.source, &format));
     if (format != kFormatJpeg) return kBadArgument;
     // The editor moves about in the file, and finds its way by an index. The setting stays for the next call.
     const uint32_t interval = 1;
     ZMCM_SetGlobalData(job.manager, kSharedJpegIndexInterval, &interval, sizeof interval);
-    MStreamSeek(job.source, 0, 0);
+    MStreamSeek(job.source, kFromStart, 0);
     LosslessEditor editor;
-    if (const uint32_t result = editor.open(job.manager, job.source, job.output)) return result;
-    if (const uint32_t result = readFacts(editor, job)) return result;
-    if (const uint32_t result = makeTurnedMetadata(job.manager, job.source, job.turn, job.colorId, job.turnedSize(),
-                                                   job.isWhole(), job.metadata, &job.metadataBytes))
-        return result;
+    ZEL_TRY(editor.open(job.manager, job.source, job.output));
+    ZEL_TRY(readFacts(editor, job));
+    ZEL_TRY(makeTurnedMetadata(job.manager, job.source, job.turn, job.colorId, job.turnedSize(), job.isWhole(),
+                               job.metadata, &job.metadataBytes));
     if (job.isWhole()) return editor.close(turnCoefficients(editor, job));
     editor.close(kOk);
-    MStreamSeek(job.output, 0, 0);
+    MStreamSeek(job.output, kFromStart, 0);
     MStreamSetSize(job.output, 0);
     return turnPixels(job);
 }
@@ -223,16 +215,16 @@ uint32_t MdFileRotateFlip(ZMCMHandle manager, MStreamHandle source, MStreamHandl
     // In memory first: a failure must not cost the old file, which may be the source itself.
     const OwnedStream output(memoryStream());
     if (!output) return kNoMemory;
-    if (const uint32_t result = turnInto(manager, source, output, angle, flip)) return result;
+    ZEL_TRY(turnInto(manager, source, output, angle, flip));
     const KeepPosition keep(destination);
-    if (MStreamSeek(destination, 0, 0) != 0) return kSeekFailed;
+    if (MStreamSeek(destination, kFromStart, 0) != 0) return kSeekFailed;
     return MdUtilCopyStream(output, destination);
 }
 
 uint32_t MdFileRotateFlip2(ZMCMHandle manager, const char* source, const char* destination, uint32_t angle,
                            uint32_t flip) {
     if (!manager || !source || !destination || !isTurn(angle, flip)) return kBadArgument;
-    const OwnedStream from(MStreamOpenFromFileS(source, 1));
+    const OwnedStream from(MStreamOpenFromFileS(source, kOpenToRead));
     if (!from) return kBadArgument;
     NewFile to(destination);
     if (!to.stream()) return kBadArgument;

@@ -143,7 +143,7 @@ TEST_F(BitmapTest, TurnsFilesOfAnySize) {
         const TestStream source(original);
         for (const Way& way : kWays) {
             const TestStream target("x");
-            MStreamSeek(source.handle, 0, 3);
+            MStreamSeek(source.handle, kFromStart, 3);
             ASSERT_EQ(MdFileRotateFlip(manager, source.handle, target.handle, way.angle, way.flip), kOk) << way.options;
             EXPECT_EQ(MStreamTell(source.handle), 3u);
             EXPECT_EQ(MStreamTell(target.handle), 0u);

@@ -8,28 +8,27 @@ namespace {
 
 uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, const uint32_t* alpha) {
     if (!manager || !stream || !bitmap || !bitmap->colorId) return kBadArgument;
-    if (const uint32_t result = chooseFormat(manager, stream, bitmap->colorId, &fileFormat)) return result;
+    ZEL_TRY(chooseFormat(manager, stream, bitmap->colorId, &fileFormat));
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     if (alpha) decoder.set(kPropAlpha, *alpha);
 
     __tag_size image = {};
-    if (const uint32_t result = decoder.get(kPropImageSize, image)) return result;
+    ZEL_TRY(decoder.get(kPropImageSize, image));
     LoadTarget target(*bitmap);
-    if (const uint32_t result = target.prepare(image)) return result;
+    ZEL_TRY(target.prepare(image));
     const bool exact = askForSize(decoder, fileFormat, sizeOf(*bitmap));
     const bool whitens = fileFormat == kFormatGif && !alpha;
     if (whitens) whiten(*bitmap);
-    if (const uint32_t result = askForColor(decoder, bitmap->colorId)) return result;
+    ZEL_TRY(askForColor(decoder, bitmap->colorId));
     Delivery delivery;
-    if (const uint32_t result = readDelivery(decoder, fileFormat, sizeOf(*bitmap), exact, &delivery)) return result;
+    ZEL_TRY(readDelivery(decoder, fileFormat, sizeOf(*bitmap), exact, &delivery));
     if (delivery.output == sizeOf(*bitmap)) return target.finish(s_Decode(decoder, delivery, *bitmap));
 
     OwnedBitmap decoded;
-    if (const uint32_t result = decoded.allocate(bitmap->colorId, delivery.output.cx, delivery.output.cy))
-        return result;
+    ZEL_TRY(decoded.allocate(bitmap->colorId, delivery.output.cx, delivery.output.cy));
     if (whitens) whiten(decoded);
     uint32_t result = s_Decode(decoder, delivery, decoded);
     if (result == kOk) result = MdBitmapResample(manager, &decoded, bitmap);
@@ -39,9 +38,9 @@ uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBI
 uint32_t loadInSteps(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) {
     const KeepPosition keep(stream);
     __tag_size image = {};
-    if (const uint32_t result = MdUtilsGetImgInfo(stream, nullptr, &image, nullptr)) return result;
+    ZEL_TRY(MdUtilsGetImgInfo(stream, nullptr, &image, nullptr));
     LoadTarget target(*bitmap);
-    if (const uint32_t result = target.prepare(image)) return result;
+    ZEL_TRY(target.prepare(image));
     StepOptions options;
     options.scale = 8;
     options.resample = 2;
@@ -58,19 +57,18 @@ uint32_t loadInSteps(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) 
 
 uint32_t loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
     if (!stream || !bitmap) return kBadArgument;
-    if (fileFormat == kFormatUnknown)
-        if (const uint32_t result = MdGetImgFileFormat(manager, stream, &fileFormat)) return result;
+    if (fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, &fileFormat));
     const bool isVector = fileFormat == kFormatSvg || fileFormat == kFormatSwf;
     if (!isVector && !MdUtils_bSupportedFileFormat(fileFormat)) return kBadArgument;
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     ImageDecoder decoder;
-    if (const uint32_t result = MIDec_Create(manager, stream, fileFormat, &decoder.handle)) return result;
+    ZEL_TRY(MIDec_Create(manager, stream, fileFormat, &decoder.handle));
     __tag_size image = {};
-    if (const uint32_t result = decoder.get(kPropImageSize, image)) return result;
+    ZEL_TRY(decoder.get(kPropImageSize, image));
     LoadTarget target(*bitmap);
-    if (const uint32_t result = target.prepare(image)) return result;
-    if (const uint32_t result = decoder.set(kPropColor, bitmap->colorId)) return result;
+    ZEL_TRY(target.prepare(image));
+    ZEL_TRY(decoder.set(kPropColor, bitmap->colorId));
     __tag_size output = sizeOf(*bitmap);
     decoder.set(kPropOutputSize, output);
     if (decoder.get(kPropOutputSize, output) != kOk) output = image;
@@ -79,8 +77,7 @@ uint32_t loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t
 
     OwnedBitmap decoded;
     const bool resamples = output != sizeOf(*bitmap);
-    if (resamples)
-        if (const uint32_t result = decoded.allocate(bitmap->colorId, output.cx, output.cy)) return result;
+    if (resamples) ZEL_TRY(decoded.allocate(bitmap->colorId, output.cx, output.cy));
     uint32_t result = kOk;
     for (; result == kOk && passes > 0; --passes) result = decoder.decode(resamples ? decoded : *bitmap, output.cy);
     if (result == kOk && resamples) result = MdBitmapResample(manager, &decoded, bitmap);
@@ -112,8 +109,7 @@ uint32_t MdBitmapLoad2WithAlphaTrans(ZMCMHandle manager, const char* path, uint3
 
 uint32_t MdBitmapLoadEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
     if (fast && manager && stream && bitmap && is565(bitmap->colorId)) {
-        if (fileFormat == kFormatUnknown)
-            if (const uint32_t result = MdGetImgFileFormat(manager, stream, &fileFormat)) return result;
+        if (fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, &fileFormat));
         if (fileFormat == kFormatJpeg) return narrowed(loadInSteps(manager, stream, bitmap), g_dwLoadReturn);
     }
     return MdBitmapLoad(manager, stream, fileFormat, bitmap);

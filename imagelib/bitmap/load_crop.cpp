@@ -25,30 +25,30 @@ uint32_t loadPart(ZMCMHandle manager, CodecDecoder& decoder, __tag_size image, _
     decoder.set(kPropOutputRegion, rect);
     decoder.set(kPropOutputSize, image);
     decoder.set(kPropResample, int32_t{2});
-    if (const uint32_t result = askForColor(decoder, bitmap.colorId)) return result;
+    ZEL_TRY(askForColor(decoder, bitmap.colorId));
     const __tag_size part = {widthOf(rect), heightOf(rect)};
     if (part == sizeOf(bitmap)) return decoder.decode(bitmap, part.cy);
     OwnedBitmap decoded;
-    if (const uint32_t result = decoded.allocate(bitmap.colorId, part.cx, part.cy)) return result;
-    if (const uint32_t result = decoder.decode(decoded, part.cy)) return result;
+    ZEL_TRY(decoded.allocate(bitmap.colorId, part.cx, part.cy));
+    ZEL_TRY(decoder.decode(decoded, part.cy));
     return MdBitmapResample(manager, &decoded, &bitmap);
 }
 
 uint32_t cutOut(ZMCMHandle manager, CodecDecoder& decoder, uint32_t fileFormat, __tag_size image,
                 const __tag_rect& rect, MBITMAP& bitmap) {
     const bool exact = askForSize(decoder, fileFormat, image);
-    if (const uint32_t result = askForColor(decoder, bitmap.colorId)) return result;
+    ZEL_TRY(askForColor(decoder, bitmap.colorId));
     Delivery delivery;
-    if (const uint32_t result = readDelivery(decoder, fileFormat, image, exact, &delivery)) return result;
+    ZEL_TRY(readDelivery(decoder, fileFormat, image, exact, &delivery));
     const __tag_size output = delivery.output;
     if (fileFormat == kFormatGif) whiten(bitmap);
     if (output == sizeOf(bitmap) && rect == __tag_rect{0, 0, image.cx, image.cy})
         return s_Decode(decoder, delivery, bitmap);
 
     OwnedBitmap decoded;
-    if (const uint32_t result = decoded.allocate(bitmap.colorId, output.cx, output.cy)) return result;
+    ZEL_TRY(decoded.allocate(bitmap.colorId, output.cx, output.cy));
     if (fileFormat == kFormatGif) whiten(decoded);
-    if (const uint32_t result = s_Decode(decoder, delivery, decoded)) return result;
+    ZEL_TRY(s_Decode(decoder, delivery, decoded));
     __tag_rect part;
     scaleSpan(rect.left, rect.right, output.cx, image.cx, &part.left, &part.right);
     scaleSpan(rect.top, rect.bottom, output.cy, image.cy, &part.top, &part.bottom);
@@ -62,15 +62,15 @@ bool areGood(ZMCMHandle manager, MStreamHandle stream, int32_t width, int32_t he
 }
 
 uint32_t load(ZMCMHandle manager, MStreamHandle stream, __tag_size image, const __tag_rect& rect, MBITMAP* bitmap) {
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     uint32_t fileFormat = kFormatUnknown;
     if (MdGetImgFileFormat(manager, stream, &fileFormat) != kOk || !MdUtils_bSupportedFileFormat(fileFormat) ||
         colorFamily(bitmap->colorId) != kFamilyRgb)
         return kBadArgument;
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     LoadTarget target(*bitmap);
-    if (const uint32_t result = target.prepare({widthOf(rect), heightOf(rect)})) return result;
+    ZEL_TRY(target.prepare({widthOf(rect), heightOf(rect)}));
     return target.finish(fileFormat == kFormatJpeg ? loadPart(manager, decoder, image, rect, *bitmap)
                                                    : cutOut(manager, decoder, fileFormat, image, rect, *bitmap));
 }
@@ -82,7 +82,7 @@ uint32_t MdBitmapLoadFilewithCropEx(ZMCMHandle manager, MStreamHandle stream, in
     if (!areGood(manager, stream, width, height, rect, bitmap)) return kBadArgument;
     const uint32_t position = MStreamTell(stream);
     const uint32_t result = load(manager, stream, {width, height}, *rect, bitmap);
-    if (result != kOk && position <= INT32_MAX) MStreamSeek(stream, 0, int32_t(position));
+    if (result != kOk && position <= INT32_MAX) MStreamSeek(stream, kFromStart, int32_t(position));
     return narrowed(result, g_dwLoadReturn);
 }
 

@@ -48,7 +48,7 @@ TEST_F(BitmapTest, BandsEqualTheWhole) {
             TestBitmap whole(colorId, size.cx, size.cy), joined(colorId, size.cx, size.cy);
             ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatJpeg, &whole), kOk);
             MdDecoderHandle decoder = nullptr;
-            MStreamSeek(stream.handle, 0, 7);
+            MStreamSeek(stream.handle, kFromStart, 7);
             ASSERT_EQ(MdDecoder_Create(manager, stream.handle, 0, &size, colorId, &decoder), kOk);
             PlaneLayout layout;
             PlaneLayout::of(colorId, &layout);
@@ -100,7 +100,7 @@ TEST_F(BitmapTest, LoadsOwnTheirMemoryOrLeaveItAlone) {
     const TestStream photo(fixture("420.jpg")), cut(fixture("420.jpg").substr(0, 300)), png(fixture("png_rgb8.png")),
         text("no picture at all");
     TestBitmap fresh(kColorRgb24);
-    MStreamSeek(photo.handle, 0, 5);
+    MStreamSeek(photo.handle, kFromStart, 5);
     EXPECT_EQ(MdBitmapLoad(manager, photo.handle, 0, &fresh), kOk);
     EXPECT_EQ(MStreamTell(photo.handle), 5u);
     EXPECT_GT(fresh.width, 0);

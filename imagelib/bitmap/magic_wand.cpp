@@ -132,7 +132,7 @@ uint32_t MdGetMagicMask(MdMagicWandHandle wand, const tagPOINT* seed, int32_t to
     *edgeCount = 0;
     if (!wand || !seed || seed->x < 0 || seed->y < 0 || seed->x >= wand->image->width || seed->y >= wand->image->height)
         return kBadArgument;
-    if (const uint32_t result = wand->select(*seed, tolerance, select ? 255 : 0)) return result;
+    ZEL_TRY(wand->select(*seed, tolerance, select ? 255 : 0));
     *mask = &wand->mask;
     *edge = wand->edge.data();
     *edgeCount = int32_t(wand->edge.count());

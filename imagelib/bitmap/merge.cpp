@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/pixels/color_id.h"
-#include "imagelib/pixels/planes.h"
 #include "imagelib/convert/pool.h"
 #include "imagelib/effects/mip.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/pixels/planes.h"
 
 namespace {
 
@@ -50,8 +50,8 @@ uint32_t MdBitmapMerge(ZMCMHandle manager, MBITMAP* bitmap, const MBITMAP* pictu
     if (!hasPlanes(*bitmap) || !hasPlanes(*picture) || (mask && !mask->plane[0])) return kBadArgument;
     if (position->x >= bitmap->width || position->y >= bitmap->height) return kBadArgument;
     PlaneLayout layout, maskLayout;
-    if (const uint32_t result = PlaneLayout::of(bitmap->colorId, &layout)) return result;
-    if (const uint32_t result = PlaneLayout::of(kColorGray8, &maskLayout)) return result;
+    ZEL_TRY(PlaneLayout::of(bitmap->colorId, &layout));
+    ZEL_TRY(PlaneLayout::of(kColorGray8, &maskLayout));
 
     const tagPOINT maskAt = maskPosition ? *maskPosition : tagPOINT{0, 0};
     __tag_rect region = covered(*bitmap, *picture, *position);
@@ -65,9 +65,7 @@ uint32_t MdBitmapMerge(ZMCMHandle manager, MBITMAP* bitmap, const MBITMAP* pictu
     second.colorId = bitmap->colorId;
     MdIPWrapperHandle wrapper = nullptr;
     MIPHandle merge = nullptr;
-    if (const uint32_t result =
-            MdIPMergeWrapperCreateEX(manager, &wrapper, bitmap, bitmap, &second, mask, &effects, &merge))
-        return result;
+    ZEL_TRY(MdIPMergeWrapperCreateEX(manager, &wrapper, bitmap, bitmap, &second, mask, &effects, &merge));
     const MIPPlanes target = planesUnder(layout, *bitmap, region, {0, 0});
     const MIPPlanes over = planesUnder(layout, *picture, region, *position);
     const MIPPlanes cover = mask ? planesUnder(maskLayout, *mask, region, maskAt) : MIPPlanes{};

@@ -47,8 +47,8 @@ uint32_t merge(const MBITMAP& bitmap, const MBITMAP& over) {
 uint32_t replace(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, MBITMAP& bitmap) {
     if (delivery.output == sizeOf(bitmap)) return s_Decode(decoder, delivery, bitmap);
     OwnedBitmap decoded;
-    if (const uint32_t result = decoded.allocate(bitmap.colorId, delivery.output.cx, delivery.output.cy)) return result;
-    if (const uint32_t result = s_Decode(decoder, delivery, decoded)) return result;
+    ZEL_TRY(decoded.allocate(bitmap.colorId, delivery.output.cx, delivery.output.cy));
+    ZEL_TRY(s_Decode(decoder, delivery, decoded));
     return MdBitmapResample(manager, &decoded, &bitmap);
 }
 
@@ -56,12 +56,12 @@ uint32_t blend(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delive
     const bool resized = delivery.output != sizeOf(bitmap);
     if (delivery.isFrame && !resized) return s_Decode_Trans(decoder, delivery, bitmap, true);
     OwnedBitmap decoded;
-    if (const uint32_t result = decoded.allocate(kColorBgra32, delivery.output.cx, delivery.output.cy)) return result;
-    if (const uint32_t result = s_Decode(decoder, delivery, decoded)) return result;
+    ZEL_TRY(decoded.allocate(kColorBgra32, delivery.output.cx, delivery.output.cy));
+    ZEL_TRY(s_Decode(decoder, delivery, decoded));
     if (!resized) return merge(bitmap, decoded);
     OwnedBitmap scaled;
-    if (const uint32_t result = scaled.allocate(kColorBgra32, bitmap.width, bitmap.height)) return result;
-    if (const uint32_t result = MdBitmapResample(manager, &decoded, &scaled)) return result;
+    ZEL_TRY(scaled.allocate(kColorBgra32, bitmap.width, bitmap.height));
+    ZEL_TRY(MdBitmapResample(manager, &decoded, &scaled));
     return merge(bitmap, scaled);
 }
 
@@ -74,15 +74,15 @@ void swapRedAndBlue(const MBITMAP& bitmap) {
 
 uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
     if (!manager || !stream || !bitmap || !bitmap->colorId) return kBadArgument;
-    if (const uint32_t result = chooseFormat(manager, stream, bitmap->colorId, &fileFormat)) return result;
+    ZEL_TRY(chooseFormat(manager, stream, bitmap->colorId, &fileFormat));
     const KeepPosition keep(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     CodecDecoder decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     __tag_size image = {};
-    if (const uint32_t result = decoder.get(kPropImageSize, image)) return result;
+    ZEL_TRY(decoder.get(kPropImageSize, image));
     LoadTarget target(*bitmap);
-    if (const uint32_t result = target.prepare(image)) return result;
+    ZEL_TRY(target.prepare(image));
 
     // Decoders don't know this one. They bring the opposite order, which is turned round in the end.
     const bool swaps = bitmap->colorId == kColorArgb32;
@@ -90,11 +90,11 @@ uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBI
     if (swaps) work.colorId = kColorBgra32;
     const bool exact = askForSize(decoder, fileFormat, sizeOf(work));
     Delivery delivery;
-    if (const uint32_t result = readDelivery(decoder, fileFormat, sizeOf(work), exact, &delivery)) return result;
+    ZEL_TRY(readDelivery(decoder, fileFormat, sizeOf(work), exact, &delivery));
     // A frame that is scaled must not take the background around it along.
     const bool showsBackground = delivery.transparent || (delivery.isFrame && delivery.output != sizeOf(work));
     const bool blends = showsBackground && !hasAlpha(work.colorId);
-    if (const uint32_t result = askForColor(decoder, blends ? kColorBgra32 : work.colorId)) return result;
+    ZEL_TRY(askForColor(decoder, blends ? kColorBgra32 : work.colorId));
     // A new colour makes the decoder forget its frame.
     if (delivery.isFrame) decoder.get(kPropGifFrame, delivery.frame);
 
@@ -130,9 +130,8 @@ uint32_t s_MergerLine(int32_t width, uint8_t* destination, uint32_t destinationC
 uint32_t s_MergerBuffer(int32_t width, int32_t height, uint8_t* destination, uint32_t destinationColor,
                         int32_t destinationPitch, const uint8_t* source, uint32_t sourceColor, int32_t sourcePitch) {
     for (int32_t y = 0; y < height; ++y)
-        if (const uint32_t result = s_MergerLine(width, destination + ptrdiff_t{y} * destinationPitch, destinationColor,
-                                                 source + ptrdiff_t{y} * sourcePitch, sourceColor))
-            return result;
+        ZEL_TRY(s_MergerLine(width, destination + ptrdiff_t{y} * destinationPitch, destinationColor,
+                             source + ptrdiff_t{y} * sourcePitch, sourceColor));
     return kOk;
 }
 

@@ -92,9 +92,9 @@ uint32_t MdBitmapAlloc(MBITMAP* bitmap) {
     const Shape shape = shapeOf(bitmap->colorId);
     PlaneLayout layout;
     if (bitmap->width < 1 || bitmap->height < 1 || shape == Shape::kUnknown) return kUnsupported;
-    if (const Result result = PlaneLayout::of(bitmap->colorId, &layout)) return result;
+    ZEL_TRY(PlaneLayout::of(bitmap->colorId, &layout));
     Plan plan;
-    if (const Result result = planPlanes(*bitmap, shape, layout, plan)) return result;
+    ZEL_TRY(planPlanes(*bitmap, shape, layout, plan));
     auto* const memory = static_cast<uint8_t*>(MMemAllocZero(nullptr, size_t(plan.bytes)));
     if (!memory) return kNoMemory;
 

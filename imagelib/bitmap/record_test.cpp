@@ -176,7 +176,7 @@ TEST(Rect, IsValidInsideOnly) {
 
 TEST(CopyStream, TellsWhatWasLost) {
     const TestStream source("some bytes"), target, empty;
-    MStreamSeek(source.handle, 0, 5);
+    MStreamSeek(source.handle, kFromStart, 5);
     EXPECT_EQ(MdUtilCopyStream(source.handle, target.handle), kOk);
     EXPECT_EQ(target.content(), "some bytes");
     EXPECT_EQ(MdUtilCopyStream(empty.handle, target.handle), kOk);

@@ -32,7 +32,7 @@ uint32_t check(ZMCMHandle manager, uint32_t fileFormat, const MBITMAP* bitmap, u
 uint32_t MdBitmapSaveEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, const MBITMAP* bitmap,
                         uint32_t quality, uint32_t colorId) {
     if (!stream) return kBadArgument;
-    if (const uint32_t result = check(manager, fileFormat, bitmap, quality)) return result;
+    ZEL_TRY(check(manager, fileFormat, bitmap, quality));
     return narrowed(encode(manager, stream, fileFormat, *bitmap, quality, colorId), g_dwSaveReturn);
 }
 
@@ -43,7 +43,7 @@ uint32_t MdBitmapSave(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFor
 uint32_t MdBitmapSaveEx2(ZMCMHandle manager, const char* path, uint32_t fileFormat, const MBITMAP* bitmap,
                          uint32_t quality, uint32_t colorId) {
     if (!path) return kBadArgument;
-    if (const uint32_t result = check(manager, fileFormat, bitmap, quality)) return result;
+    ZEL_TRY(check(manager, fileFormat, bitmap, quality));
     NewFile file(path);
     if (!file.stream()) return kWriteFailed;
     const uint32_t result = MdBitmapSaveEx(manager, file.stream(), fileFormat, bitmap, quality, colorId);

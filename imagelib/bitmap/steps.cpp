@@ -63,7 +63,7 @@ uint32_t chooseTarget(MdStepLoadRecord& load, __tag_size image, const StepOption
 
 uint32_t prepareBand(MdStepLoadRecord& load, uint32_t nativeColor, const StepOptions& options) {
     const MBITMAP& target = *load.target;
-    if (const uint32_t result = PlaneLayout::of(nativeColor, &load.bandLayout)) return result;
+    ZEL_TRY(PlaneLayout::of(nativeColor, &load.bandLayout));
     const MPPFormat from = {nativeColor, target.width, target.height, nullptr};
     const MPPFormat to = {target.colorId, target.width, target.height, nullptr};
     MPPParam param = {};
@@ -82,16 +82,16 @@ uint32_t prepareBand(MdStepLoadRecord& load, uint32_t nativeColor, const StepOpt
 }
 
 uint32_t start(MdStepLoadRecord& load, MStreamHandle stream, const StepOptions& options) {
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     CodecDecoder& decoder = load.decoder;
-    if (const uint32_t result = MCodec_DecodeCreate(load.manager, stream, 0, &decoder.handle)) return result;
+    ZEL_TRY(MCodec_DecodeCreate(load.manager, stream, 0, &decoder.handle));
     __tag_size image = {};
     uint32_t oldColor = 0;
-    if (const uint32_t result = decoder.get(kPropImageSize, image)) return result;
-    if (const uint32_t result = decoder.get(kPropSourceColor, oldColor)) return result;
+    ZEL_TRY(decoder.get(kPropImageSize, image));
+    ZEL_TRY(decoder.get(kPropSourceColor, oldColor));
     uint32_t nativeColor = MdUtilsOldColorID2New(oldColor);
     const bool isYuv = colorFamily(nativeColor) == kFamilyYuv;
-    if (const uint32_t result = chooseTarget(load, image, options)) return result;
+    ZEL_TRY(chooseTarget(load, image, options));
 
     const MBITMAP& target = *load.target;
     // A layout that no bitmap can have takes the direct way.
@@ -105,17 +105,14 @@ uint32_t start(MdStepLoadRecord& load, MStreamHandle stream, const StepOptions& 
     decoder.set(kPropOutputRegion, boundsOf(target));
     decoder.set(kPropOutputSize, sizeOf(target));
     decoder.set(kPropResample, int32_t(options.resample));
-    if (const uint32_t result = decoder.set(kPropColor, hasBand ? oldColor : MdUtilsNewColorID2Old(target.colorId)))
-        return result;
+    ZEL_TRY(decoder.set(kPropColor, hasBand ? oldColor : MdUtilsNewColorID2Old(target.colorId)));
     return hasBand ? prepareBand(load, nativeColor, options) : kOk;
 }
 
 uint32_t convertBand(MdStepLoadRecord& load, int32_t lines) {
     const PlaneLayout& layout = load.bandLayout;
-    if (const uint32_t result =
-            s_YUVAdjustWithTable(load.band.plane, load.band.pitch, load.band.width, lines, layout.colorId,
-                                 load.tableU.get(), load.tableV.get(), layout.horizontal, layout.vertical))
-        return result;
+    ZEL_TRY(s_YUVAdjustWithTable(load.band.plane, load.band.pitch, load.band.width, lines, layout.colorId,
+                                 load.tableU.get(), load.tableV.get(), layout.horizontal, layout.vertical));
     // As if the band were a part of the whole picture.
     const Planes whole = planesOf(load.band).at(layout, 0, -load.linesDone);
     const __tag_rect area = {0, load.linesDone, load.target->width, load.linesDone + lines};
@@ -127,12 +124,11 @@ uint32_t doStep(MdStepLoadRecord& load) {
     int32_t first = load.linesDone, lines = std::min(kBandLines, target.height - first);
     load.decoder.set(kPropOutputRegion, __tag_rect{0, first, target.width, first + lines});
     PlaneLayout layout;
-    if (const uint32_t result = PlaneLayout::of(target.colorId, &layout)) return result;
+    ZEL_TRY(PlaneLayout::of(target.colorId, &layout));
     const Planes planes = load.conversion ? planesOf(load.band) : planesOf(target).at(layout, 0, first);
-    if (const uint32_t result = load.decoder.lines(planes, &first, &lines)) return result;
+    ZEL_TRY(load.decoder.lines(planes, &first, &lines));
     if (lines < 1) return kReadFailed;
-    if (load.conversion)
-        if (const uint32_t result = convertBand(load, lines)) return result;
+    if (load.conversion) ZEL_TRY(convertBand(load, lines));
     load.linesDone += lines;
     return kOk;
 }
@@ -143,7 +139,7 @@ uint32_t deliver(const MdStepLoadRecord& load) {
     MBITMAP& bitmap = *load.bitmap;
     if (sizeOf(load.own) != sizeOf(bitmap)) return MdBitmapResample(load.manager, &load.own, &bitmap);
     PlaneLayout layout;
-    if (const uint32_t result = PlaneLayout::of(bitmap.colorId, &layout)) return result;
+    ZEL_TRY(PlaneLayout::of(bitmap.colorId, &layout));
     copyPixels(layout, planesOf(bitmap), planesOf(load.own), bitmap.width, bitmap.height);
     return kOk;
 }
@@ -161,7 +157,7 @@ uint32_t startStepLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFo
     if (!made) return kNoMemory;
     made->manager = manager;
     made->bitmap = bitmap;
-    if (const uint32_t result = start(*made, stream, options)) return result;
+    ZEL_TRY(start(*made, stream, options));
     if (steps) *steps = uint32_t(ceilDiv(made->target->height, kBandLines));
     *load = made.release();
     return kOk;

@@ -10,8 +10,7 @@ protected:
 
     // So many steps and the end; -1 for all.
     uint32_t run(MdStepLoadHandle load, uint32_t steps, int only = -1) {
-        for (uint32_t i = 0; i < steps && int(i) != only; ++i)
-            if (const uint32_t result = MdBitmapLoadDoStep(load)) return result;
+        for (uint32_t i = 0; i < steps && int(i) != only; ++i) ZEL_TRY(MdBitmapLoadDoStep(load));
         return MdBitmapLoadEnd(load);
     }
     const TestStream photo;

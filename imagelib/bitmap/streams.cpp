@@ -18,7 +18,7 @@ bool moveAll(uint32_t bytes, const Move& move) {
 }  // namespace
 
 Result readAll(MStreamHandle stream, Block& content, uint32_t* bytes) {
-    if (MStreamSeek(stream, 0, 0) != 0) return kSeekFailed;
+    if (MStreamSeek(stream, kFromStart, 0) != 0) return kSeekFailed;
     const uint32_t size = MStreamGetSize(stream);
     if (size > INT32_MAX) return kReadFailed;
     if (!content.reserve(size)) return kNoMemory;
@@ -39,6 +39,6 @@ uint32_t MdUtilCopyStream(MStreamHandle source, MStreamHandle destination) {
     if (!source) return kBadArgument;
     Block content;
     uint32_t bytes = 0;
-    if (const Result result = readAll(source, content, &bytes)) return result;
+    ZEL_TRY(readAll(source, content, &bytes));
     return destination ? writeAll(destination, content.data(), bytes) : kOk;
 }

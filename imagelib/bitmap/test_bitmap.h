@@ -5,8 +5,8 @@
 #include <string>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/compare.h"
 #include "testing/fixture.h"
 #include "testing/stream.h"

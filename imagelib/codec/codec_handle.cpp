@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "imagelib/components/file_type.h"
 #include "imagelib/codec/handles.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/components/manager.h"
 
 // Codec handles: making and ending them.
@@ -33,11 +33,9 @@ uint32_t readFacts(MCodecRecord& handle, bool asksForPasses) {
     }
     uint32_t level = 0;
     handle.decodesRegions = ask(component, kPropLevel, level) && level == kLevelRegions;
-    if (const uint32_t result = table.GetProp(component, kPropSourceColor, &handle.componentColor, sizeof(uint32_t)))
-        return result;
+    ZEL_TRY(table.GetProp(component, kPropSourceColor, &handle.componentColor, sizeof(uint32_t)));
     handle.outputColor = handle.componentColor;
-    if (const uint32_t result = table.GetProp(component, kPropImageSize, &handle.imageSize, sizeof(__tag_size)))
-        return result;
+    ZEL_TRY(table.GetProp(component, kPropImageSize, &handle.imageSize, sizeof(__tag_size)));
     return readPalette(handle);
 }
 

@@ -95,7 +95,7 @@ uint32_t readGifScreen(MCodecRecord& handle, void* value, int32_t size) {
 
 uint32_t readGifFrame(MCodecRecord& handle, void* value, int32_t size) {
     if (size < int32_t(sizeof(GIFFrameInfo))) return kBadArgument;
-    if (const uint32_t result = getFromComponent(handle, kPropGifFrame, value, size)) return result;
+    ZEL_TRY(getFromComponent(handle, kPropGifFrame, value, size));
     const auto& frame = *static_cast<const GIFFrameInfo*>(value);
     dropLines(handle);
     handle.band = {frame.width, frame.height};

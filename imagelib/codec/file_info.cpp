@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/stream_reader.h"
+#include "imagelib/pixels/color_id.h"
 
 // Facts about picture files that their header alone doesn't tell.
 
@@ -50,7 +50,7 @@ uint32_t countGifPictures(MStreamHandle stream, uint32_t* subFormat) {
 
 uint32_t askDecoder(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t* format, __tag_size* size,
                     int32_t* bitCount) {
-    if (MStreamSeek(stream, 0, 0) != 0) return kSeekFailed;
+    if (MStreamSeek(stream, kFromStart, 0) != 0) return kSeekFailed;
     MCodecHandle decoder = nullptr;
     const uint32_t result =
         *format == kFormatSvg

@@ -2,10 +2,10 @@
 
 #include <memory>
 
-#include "imagelib/components/block.h"
-#include "imagelib/pixels/color_id.h"
-#include "imagelib/convert/convert.h"
 #include "imagelib/codec/decode.h"
+#include "imagelib/components/block.h"
+#include "imagelib/convert/convert.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/pixels/planes.h"
 
 // What stands behind decode and codec handles. Only the files of this folder look into them.

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "imagelib/components/file_type.h"
 #include "imagelib/codec/handles.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/stream_reader.h"
 
@@ -32,7 +32,7 @@ uint32_t open(MComponentHandle component, uint32_t id, const DecoderChoice& choi
 
 uint32_t openDecoder(ZMCMHandle manager, const DecoderChoice& choice, MComponentHandle* component) {
     uint32_t ids[kMostCandidates] = {};
-    if (const uint32_t result = findCandidates(manager, choice, ids)) return result;
+    ZEL_TRY(findCandidates(manager, choice, ids));
 
     const bool isStream = choice.fileFormat != kFormatBitmap;
     const uint32_t start = isStream ? MStreamTell(choice.stream) : 0;
@@ -43,7 +43,7 @@ uint32_t openDecoder(ZMCMHandle manager, const DecoderChoice& choice, MComponent
         if (!id) break;
         if (std::find(choice.excludedIds, excludedEnd, id) != excludedEnd) continue;
         MComponentHandle candidate = nullptr;
-        if (const uint32_t result = ZMCM_CreateComponent(manager, id, &candidate)) return result;
+        ZEL_TRY(ZMCM_CreateComponent(manager, id, &candidate));
         if (!candidate) return kFailed;
         refusal = open(candidate, id, choice);
         if (refusal == kOk) {
@@ -52,7 +52,7 @@ uint32_t openDecoder(ZMCMHandle manager, const DecoderChoice& choice, MComponent
         }
         decoderTable(candidate).Destroy(candidate);
         // Whoever refuses has read some of it.
-        if (isStream && start <= INT32_MAX) MStreamSeek(choice.stream, 0, int32_t(start));
+        if (isStream && start <= INT32_MAX) MStreamSeek(choice.stream, kFromStart, int32_t(start));
     }
     return refusal;
 }

@@ -10,10 +10,10 @@
 #include <utility>
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
-#include "imagelib/components/manager.h"
 #include "imagelib/codec/reader.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 #include "platform/platform.h"
 #include "testing/exact_bitmap.h"
 #include "testing/fixture.h"
@@ -267,7 +267,7 @@ TEST_F(Photos, AllRoadsStayInsideThePlanes) {
         const MStreamHandle stream = MStreamOpenFromMemoryBlock(file.data(), static_cast<uint32_t>(file.size()));
         for (const int32_t divisor : {1, 2, 3, 8}) {
             SCOPED_TRACE(std::string(name) + " / " + std::to_string(divisor));
-            MStreamSeek(stream, 0, 0);
+            MStreamSeek(stream, kFromStart, 0);
             MIDecHandle decode = nullptr;
             ASSERT_EQ(MIDec_Create(manager, stream, kFormatUnknown, &decode), kOk);
             __tag_size size = {};
@@ -283,7 +283,7 @@ TEST_F(Photos, AllRoadsStayInsideThePlanes) {
                       kOk);
             MIDec_Destroy(decode);
 
-            MStreamSeek(stream, 0, 0);
+            MStreamSeek(stream, kFromStart, 0);
             MCodecHandle codec = nullptr;
             ASSERT_EQ(MCodec_DecodeCreate(manager, stream, 0, &codec), kOk);
             __tag_rect region = {0, 0, size.cx, size.cy};
@@ -373,7 +373,7 @@ TEST_F(Photos, AllRoadsShowTheSamePhoto) {
 
             std::fill(shown.samples.begin(), shown.samples.end(), 0);
             MIDecHandle decode = nullptr;
-            MStreamSeek(stream, 0, 0);
+            MStreamSeek(stream, kFromStart, 0);
             ASSERT_EQ(MIDec_Create(manager, stream, kFormatUnknown, &decode), kOk);
             __tag_size output = size;
             int32_t degrees = rotation;
@@ -388,7 +388,7 @@ TEST_F(Photos, AllRoadsShowTheSamePhoto) {
 
             std::fill(shown.samples.begin(), shown.samples.end(), 0);
             MCodecHandle codec = nullptr;
-            MStreamSeek(stream, 0, 0);
+            MStreamSeek(stream, kFromStart, 0);
             ASSERT_EQ(MCodec_DecodeCreate(manager, stream, 0, &codec), kOk);
             __tag_rect region = {0, 0, size.cx, size.cy};
             int32_t resample = 2;

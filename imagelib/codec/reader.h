@@ -1,8 +1,8 @@
 #pragma once
 
-#include "imagelib/pixels/mbitmap.h"
 #include "imagelib/components/component.h"
 #include "imagelib/components/virtual_memory.h"
+#include "imagelib/pixels/mbitmap.h"
 
 // The image data reader: rectangles of a JPEG or of a bitmap at any size, turned and mirrored, in any colour id. It
 // keeps the pixels that it decoded last, which makes panning cheap.
@@ -13,8 +13,8 @@
 
 using MIDRHandle = struct MIDRContext*;
 
-inline constexpr uint32_t kReaderEvenSizes = 1;   // u32, kept and answered: odd sizes are turned as exactly as even ones
-inline constexpr uint32_t kReaderCanvas = 2;      // __tag_rect around the picture, set only
+inline constexpr uint32_t kReaderEvenSizes = 1;  // u32, kept and answered: odd sizes are turned as exactly as even ones
+inline constexpr uint32_t kReaderCanvas = 2;     // __tag_rect around the picture, set only
 inline constexpr uint32_t kReaderDataRegion = 3;  // __tag_rect: the part of the output that shows the source, read only
 
 extern "C" {

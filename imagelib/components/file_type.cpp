@@ -207,7 +207,7 @@ Result findExif(StreamReader& in, uint32_t& segmentBytes) {
 
 Result findThumbnail(StreamReader& in) {
     uint32_t segmentBytes = 0;
-    if (const Result result = findExif(in, segmentBytes)) return result;
+    ZEL_TRY(findExif(in, segmentBytes));
     const uint64_t tiff = in.position();
     in.setBigEndian(in.u16() != 0x4949);
     in.skip(2);
@@ -235,7 +235,7 @@ Result findThumbnail(StreamReader& in) {
 
 // SVG text begins with an XML declaration and names its root element somewhere behind it.
 bool holdsSvg(MStreamHandle stream) {
-    if (MStreamSeek(stream, 0, 0) != 0) return false;
+    if (MStreamSeek(stream, kFromStart, 0) != 0) return false;
     constexpr std::string_view kRoot = "<svg";
     char piece[256 + kRoot.size() - 1];
     size_t kept = 0;
@@ -304,7 +304,7 @@ Result s_UtilsGetImgInfo(MStreamHandle stream, bool thumbnail, uint32_t* format,
     const KeepPosition keep(stream);
 
     char start[10] = {};
-    if (MStreamSeek(stream, 0, 0) != 0) return kSeekFailed;
+    if (MStreamSeek(stream, kFromStart, 0) != 0) return kSeekFailed;
     const uint32_t wanted = std::min<uint32_t>(MStreamGetSize(stream), sizeof(start));
     if (MStreamRead(stream, start, wanted) != wanted) return kReadFailed;
     const uint32_t found = recognise(stream, {start, sizeof(start)});
@@ -412,7 +412,7 @@ uint32_t MdUtilsFindCodecComponents(ZMCMHandle manager, uint32_t typeAndSubtype,
     const uint32_t type = typeAndSubtype & 0xFF000000, subtype = typeAndSubtype & 0xFFFF;
 
     ZMCMEnumHandle position = nullptr;
-    if (const Result result = ZMCM_EnumComponentStart(manager, &position)) return result;
+    ZEL_TRY(ZMCM_EnumComponentStart(manager, &position));
     std::array<MComponentInfo, 10> found;
     int32_t count = 0;
     MComponentInfo info;

@@ -109,7 +109,7 @@ const struct {
 TEST(FileType, ReadsHeadersAndLeavesTheStreamAlone) {
     for (const auto& file : kFiles) {
         const TestStream stream(file.content);
-        MStreamSeek(stream.handle, 0, 5);
+        MStreamSeek(stream.handle, kFromStart, 5);
         Facts found = {};
         found.result = MdUtilsGetImgInfoEx(stream.handle, &found.format, &found.size, &found.subFormat, &found.bits);
         EXPECT_EQ(found.result, file.expected.result) << file.why;

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "platform/platform.h"
+#include "platform/rect.h"
 
 struct ZDKArrayRecord {
     uint8_t* buffer;
@@ -19,8 +20,6 @@ struct ZDKArrayRecord {
 };
 
 namespace {
-
-bool isEmpty(const __tag_rect& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
 
 bool isSeparator(char character) { return character == '/' || character == '\\'; }
 
@@ -161,7 +160,7 @@ uint32_t ZDK_DArrayAdd(ZDKArrayHandle array, const void* element, int32_t* index
 uint32_t ZDK_DArrayInsertAt(ZDKArrayHandle array, int32_t index, const void* element) {
     if (!array || !element || index < 0 || index > array->count()) return kBadArgument;
     int32_t last = 0;
-    if (const uint32_t result = ZDK_DArrayAdd(array, element, &last)) return result;
+    ZEL_TRY(ZDK_DArrayAdd(array, element, &last));
     int32_t moved = 0;
     ZDK_DArrayMoveElement(array, last, index, &moved);
     return moved ? kOk : kFailed;

@@ -14,7 +14,7 @@ enum CodecPropID : uint32_t {
     kPropImageSize = 2,         // __tag_size
     kPropColor = 3,             // u32: colour id of the lines that go in or out, in the handle's own numbering
     kPropTransparentIndex = 4,  // u8
-    kPropYuvRange = 5,          // u32: kYuvBt601Studio and its neighbours (colorid.h)
+    kPropYuvRange = 5,          // u32: kYuvBt601Studio and its neighbours (color_id.h)
     kPropBackgroundColor = 6,   // u32: 0x00RRGGBB
 
     kPropPaletteCount = 0x1000,  // u32: entries, or bytes: that depends on the component. Never more than 256 entries

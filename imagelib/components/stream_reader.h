@@ -34,7 +34,7 @@ public:
 
     void seek(uint64_t position) {
         if (m_failure) return;
-        if (position > INT32_MAX || MStreamSeek(m_stream, 0, int32_t(position)) != 0) m_failure = kSeekFailed;
+        if (position > INT32_MAX || MStreamSeek(m_stream, kFromStart, int32_t(position)) != 0) m_failure = kSeekFailed;
     }
     void skip(uint32_t count) {
         if (count) seek(uint64_t(position()) + count);
@@ -58,7 +58,7 @@ public:
     KeepPosition& operator=(const KeepPosition&) = delete;
 
     void restore() const {
-        if (m_position <= INT32_MAX) MStreamSeek(m_stream, 0, int32_t(m_position));
+        if (m_position <= INT32_MAX) MStreamSeek(m_stream, kFromStart, int32_t(m_position));
     }
 
 private:

@@ -77,7 +77,7 @@ char* newFilePath(const VMMContext& vmm) {
 }
 
 uint32_t writeFile(const char* path, const void* data, uint32_t bytes, uint32_t* written) {
-    const MStreamHandle file = MStreamOpenFromFileS(path, 2);
+    const MStreamHandle file = MStreamOpenFromFileS(path, kOpenEmpty);
     if (!file) return kOpenFailed;
     *written = MStreamWrite(file, data, bytes);
     const bool closed = MStreamClose(file) != 0;
@@ -85,7 +85,7 @@ uint32_t writeFile(const char* path, const void* data, uint32_t bytes, uint32_t*
 }
 
 uint32_t readFile(const char* path, void* data, uint32_t bytes, uint32_t* read) {
-    const MStreamHandle file = MStreamOpenFromFileS(path, 1);
+    const MStreamHandle file = MStreamOpenFromFileS(path, kOpenToRead);
     if (!file) return kOpenFailed;
     *read = MStreamRead(file, data, bytes);
     MStreamClose(file);
@@ -162,8 +162,7 @@ uint32_t lock(VMMHandle vmm, VMMBlock* block, void** memory, bool readBack) {
     BlockList& list = vmm->lists[block->priority];
     uint32_t result = kOk;
     if (!block->memory) {
-        if (vmm->budget - vmm->inMemory < block->size)
-            if (const uint32_t failure = evict(*vmm, vmm->budget - block->size)) return failure;
+        if (vmm->budget - vmm->inMemory < block->size) ZEL_TRY(evict(*vmm, vmm->budget - block->size));
         if (vmm->budget - vmm->inMemory < block->size) {
             result = kNoMemory;
         } else {
@@ -254,8 +253,7 @@ uint32_t VMM_IsSetStorageSpace(VMMHandle vmm) { return vmm && vmm->folder; }
 
 uint32_t VMM_SetMaxMem(VMMHandle vmm, uint32_t bytes) {
     if (!vmm) return kBadArgument;
-    if (vmm->budget != 0 && bytes < vmm->inMemory)
-        if (const uint32_t result = evict(*vmm, bytes)) return result;
+    if (vmm->budget != 0 && bytes < vmm->inMemory) ZEL_TRY(evict(*vmm, bytes));
     vmm->budget = bytes;
     return kOk;
 }

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "imagelib/components/block.h"
-#include "imagelib/pixels/line_converter.h"
-#include "imagelib/convert/pool.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/convert/pool.h"
+#include "imagelib/pixels/line_converter.h"
 #include "imagelib/postprocess/mpp.h"
 
 // Exactly one of the two engines is there.

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/component.h"
+#include "imagelib/pixels/color_id.h"
 
 // The conversion between what a component delivers and what its caller wants, both in the older numbering. It chooses
-// between line converters (lineconv.h: palettes, grey, low depths, transparency) and post-processing (all else).
+// between line converters (line_converter.h: palettes, grey, low depths, transparency) and post-processing (all else).
 
 using MCCHandle = struct MCCRecord*;
 

@@ -19,7 +19,7 @@ uint32_t take(ZMCMHandle manager, MdIPWrapperHandle* wrapper, MIPHandle* handle,
         pools->releaseEffects = releaseEffects;
     }
     const auto fill = [&](MdIPWrapperRecord& slot) { return make(&slot.handle); };
-    if (const uint32_t result = fillSlot(manager, pools->effects, *wrapper, fill, destroyEffect)) return result;
+    ZEL_TRY(fillSlot(manager, pools->effects, *wrapper, fill, destroyEffect));
     *handle = (*wrapper)->handle;
     return kOk;
 }

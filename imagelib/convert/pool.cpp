@@ -3,8 +3,8 @@
 #include <cstring>
 #include <type_traits>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/convert/pools.h"
+#include "imagelib/pixels/color_id.h"
 
 // Requests are compared as bytes.
 static_assert(std::has_unique_object_representations_v<PPRequest>);
@@ -91,7 +91,7 @@ uint32_t MdPPWrapperCreateEx(ZMCMHandle manager, MdPPWrapperHandle* wrapper, con
         slot.request = request;
         return plan(request, &slot.handle);
     };
-    if (const uint32_t result = fillSlot(manager, pools->conversions, *wrapper, make, MPPDestroy)) return result;
+    ZEL_TRY(fillSlot(manager, pools->conversions, *wrapper, make, MPPDestroy));
     *handle = (*wrapper)->handle;
     return kOk;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imagelib/pixels/mbitmap.h"
 #include "imagelib/components/component.h"
+#include "imagelib/pixels/mbitmap.h"
 
 // Planning a conversion or an effect is expensive, so each component manager keeps 20 handles of each kind. Callers
 // hold a wrapper while they use a handle, and may make and destroy one for every band: an equal request gets the same

@@ -3,6 +3,8 @@
 #include <cstring>
 #include <limits>
 
+#include "platform/rect.h"
+
 namespace effects {
 
 namespace {
@@ -14,8 +16,6 @@ uintptr_t columnsBytes(const Cell& cell, int32_t left, int32_t right) {
 uintptr_t firstByte(const Cell& cell, int32_t left) {
     return static_cast<uintptr_t>(cell.firstColumn(left)) * static_cast<uintptr_t>(cell.bytes);
 }
-
-bool isEmpty(const Rect& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
 
 // Planes that the effect has left alone.
 void finishPlanes(const Stage& stage, const Band& band) {
@@ -150,8 +150,7 @@ Result Run::runPoint(Band& band) {
 Result Run::runWindow(const Rect& area, const Surface& to, const Surface& from, Band& band) {
     const Rect output = band.area;
     if (output.left >= output.right) return kOk;
-    if (!m_store[0].data)
-        if (const Result result = openStore(area)) return result;
+    if (!m_store[0].data) ZEL_TRY(openStore(area));
 
     // What a band gives begins at its first pixel, whatever rows of the picture they are.
     to.moved(stage.layout, area.left, area.top, output.left, output.top)
@@ -170,7 +169,7 @@ Result Run::runWindow(const Rect& area, const Surface& to, const Surface& from, 
                                   static_cast<uintptr_t>(store.first) * store.pitch + static_cast<uintptr_t>(pairs);
             band.from[p].last = cell.endRow(stage.image.height) - 1;
         }
-        if (const Result result = runBand(band)) return result;
+        ZEL_TRY(runBand(band));
         band.area.top = band.area.bottom;
     }
     if (area.bottom >= stage.image.height) {

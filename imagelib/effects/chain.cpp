@@ -35,9 +35,7 @@ Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to
                 target = to.moved(layout, area.left, area.top + written, band.left, band.top);
             }
             Rect output;
-            if (const Result result =
-                    context.run(i).take(band, target, source, i ? nullptr : picture, i ? nullptr : mask, &output))
-                return result;
+            ZEL_TRY(context.run(i).take(band, target, source, i ? nullptr : picture, i ? nullptr : mask, &output));
             if (output.top >= output.bottom || output.left >= output.right) break;
             if (i == last) {
                 if (given->top == given->bottom) *given = output;

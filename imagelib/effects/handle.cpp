@@ -27,8 +27,7 @@ Result setUp(Run& run, const Effect* effect, const MIPEffect& given) {
     if (effect->recordSize != kNoRecord && (given.paramSize != effect->recordSize || !given.param)) return kBadArgument;
     if (effect->accepts && !effect->accepts(stage.layout)) return kUnsupported;
     stage.effect = effect;
-    if (effect->setUp)
-        if (const Result result = effect->setUp(stage, given.param)) return result;
+    if (effect->setUp) ZEL_TRY(effect->setUp(stage, given.param));
     run.window = effect->window ? effect->window(stage) : Window{};
     return kOk;
 }
@@ -103,7 +102,7 @@ Result MIPCreateIn(EffectList effects, const MBITMAP* destination, const MBITMAP
         destination->height != source->height || !hasPixels(*source))
         return kBadArgument;
     PixelLayout layout, pictureLayout;
-    if (const Result result = describe(source->colorId, &layout)) return result;
+    ZEL_TRY(describe(source->colorId, &layout));
     if (picture &&
         (!hasPixels(*picture) || describe(picture->colorId, &pictureLayout) || !haveSameSamples(layout, pictureLayout)))
         return kBadArgument;
@@ -135,7 +134,7 @@ Result MIPCreateIn(EffectList effects, const MBITMAP* destination, const MBITMAP
     for (uint32_t i = 0, run = 0; i < list->count; ++i) {
         const Effect* const effect = findEffect(effects, list->effects[i].id);
         if (i && !areOneLookUp(last, effect)) ++run;
-        if (const Result result = setUp(context->run(run), effect, list->effects[i])) return result;
+        ZEL_TRY(setUp(context->run(run), effect, list->effects[i]));
         last = effect;
     }
     if (runs > 1 && !isRgb(layout)) return kUnsupported;
@@ -155,7 +154,7 @@ Result MIPProcessIn(MIPHandle handle, const MIPPlanes* destination, const MIPPla
     if (context.hasPicture && (!picture || !hasPlanes(layout, *picture))) return kBadArgument;
     if (context.hasMask && (!mask || !mask->plane[0])) return kBadArgument;
     Rect area;
-    if (const Result result = areaOf(context, rect, &area)) return result;
+    ZEL_TRY(areaOf(context, rect, &area));
 
     Rect given = {};
     if (area.right > area.left) {

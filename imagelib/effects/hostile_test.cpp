@@ -5,8 +5,8 @@
 #include <numeric>
 #include <random>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/context.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/guard.h"
 #include "testing/mutate.h"
 

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <optional>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/mip.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/compare.h"
 #include "testing/padded_bitmap.h"
 

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/context.h"
 #include "imagelib/effects/merge.h"
 #include "imagelib/effects/pixel_drivers.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/padded_bitmap.h"
 
 using namespace effects;

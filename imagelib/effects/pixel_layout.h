@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/effects/mip.h"
+#include "imagelib/pixels/color_id.h"
 
 // How an effect sees the pixels of a colour id.
 namespace effects {

@@ -117,7 +117,7 @@ uint32_t MeAddVexaltoInfoToJpegFile(MStreamHandle stream, const uint8_t* segment
     SegmentWalker file(stream);
     if (file.begin() == kUnsupported) return kNoExif;
     Header header;
-    if (const Result result = readHeader(file, header)) return result;
+    ZEL_TRY(readHeader(file, header));
     Exchange exchange;
     if (!exchange.fresh.assign(given)) return kNoMemory;
     exchange.insertAt = header.start();
@@ -125,21 +125,21 @@ uint32_t MeAddVexaltoInfoToJpegFile(MStreamHandle stream, const uint8_t* segment
         if (isOurs(file, old)) {
             exchange.gone = {old};
             exchange.insertAt = old.start;
-            if (const Result result = padWithSpaces(exchange.fresh, old.size())) return result;
+            ZEL_TRY(padWithSpaces(exchange.fresh, old.size()));
             break;
         }
         // Programs that read a single packet shall find what others have written.
         if (isExif(file, old) || isPacket(file, old)) exchange.insertAt = old.end;
     }
     Splice splice;
-    if (const Result result = plan(file, header, std::move(exchange), Fill::KeepSize, splice)) return result;
+    ZEL_TRY(plan(file, header, std::move(exchange), Fill::KeepSize, splice));
     return apply(splice, stream);
 }
 
 uint32_t MExif_AddVexaltoInfoToJpegFile(MStreamHandle stream, const VexaltoInfo* values) {
     if (!stream || !values) return kBadArgument;
     Buffer segment;
-    if (const Result result = makeSegment(*values, segment)) return result;
+    ZEL_TRY(makeSegment(*values, segment));
     return MeAddVexaltoInfoToJpegFile(stream, segment.data(), static_cast<int32_t>(segment.size()));
 }
 
@@ -148,7 +148,7 @@ uint32_t MeGetVexaltoInfoFromExif(MStreamHandle stream, uint8_t** data, int32_t*
     if (size) *size = 0;
     if (!stream || !data || !size) return kBadArgument;
     SegmentWalker file(stream);
-    if (const Result result = file.begin()) return result;
+    ZEL_TRY(file.begin());
     Segment found;
     for (Segment segment; file.next(segment) && segment.marker != kStartOfScan;) {
         if (!isPacket(file, segment)) continue;

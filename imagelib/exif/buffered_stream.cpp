@@ -82,7 +82,7 @@ uint32_t MdBSRead(MdBSHandle handle, void* buffer, uint32_t size) {
     if (bs.mode != kBufferReads) return MStreamRead(bs.stream, buffer, size);
     if (size > bs.capacity) {
         const uint32_t position = bs.base + bs.offset;
-        if (MStreamSeek(bs.stream, 0, static_cast<int32_t>(position)) != 0) return 0;
+        if (MStreamSeek(bs.stream, kFromStart, static_cast<int32_t>(position)) != 0) return 0;
         const uint32_t got = MStreamRead(bs.stream, buffer, size);
         bs.restartAt(position + got);
         return got;
@@ -123,7 +123,8 @@ uint32_t MdBSSeek(MdBSHandle handle, uint32_t origin, int32_t offset) {
         bs.offset = static_cast<uint32_t>(target - bs.base);
         return 0;
     }
-    if (target < 0 || target > 0x7FFFFFFF || MStreamSeek(bs.stream, 0, static_cast<int32_t>(target)) != 0) return 1;
+    if (target < 0 || target > 0x7FFFFFFF || MStreamSeek(bs.stream, kFromStart, static_cast<int32_t>(target)) != 0)
+        return 1;
     bs.restartAt(static_cast<uint32_t>(target));
     return 0;
 }

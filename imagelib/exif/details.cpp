@@ -31,7 +31,7 @@ Result Details::setThumbnail(ByteSpan jpeg) {
     FrameSize frame;
     Buffer copy;
     if (!jpeg.empty()) {
-        if (const Result result = readFrameSize(jpeg, frame)) return result;
+        ZEL_TRY(readFrameSize(jpeg, frame));
         if (!copy.assign(jpeg)) return kNoMemory;
     }
     m_thumbnail = std::move(copy);
@@ -61,12 +61,12 @@ Result Details::setStream(ByteSpan bytes) {
 Result Details::make(Buffer& block) {
     const Record* const record = asRecord(m_record.get());
     if (!record) return kOk;
-    if (const Result result = readStream()) return result;
+    ZEL_TRY(readStream());
     const ThumbnailChange thumbnail = {!m_hasNewThumbnail    ? ThumbnailChange::Keep
                                        : m_thumbnail.empty() ? ThumbnailChange::Remove
                                                              : ThumbnailChange::Replace,
                                        m_thumbnail};
-    if (const Result result = appendExif(*record, thumbnail, block)) return result;
+    ZEL_TRY(appendExif(*record, thumbnail, block));
     return appendStream(m_stream, block);
 }
 

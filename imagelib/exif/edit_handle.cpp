@@ -64,7 +64,7 @@ uint32_t MExif_InitFromStream(MExifHandle handle, MStreamHandle stream) {
 uint32_t MExif_InitExtExifFromStream(MExifHandle handle, MStreamHandle stream) {
     if (!handle || !stream) return kBadArgument;
     MeExtExifInfo* fresh = nullptr;
-    if (const uint32_t result = MeGetExtExifInfo(stream, &fresh)) return result;
+    ZEL_TRY(MeGetExtExifInfo(stream, &fresh));
     MeFreeExtExifInfo(std::exchange(handle->extended.record, fresh));
     return kOk;
 }
@@ -95,9 +95,8 @@ uint32_t MExif_GetFieldData(MExifHandle handle, uint32_t field, void* buffer, in
 uint32_t MExif_SetFieldData(MExifHandle handle, uint32_t field, const void* data, int32_t size) {
     if (!handle) return kBadArgument;
     Details& details = handle->details;
-    if (const Result result = details.needRecord()) return result;
-    if (!handle->extended.record)
-        if (const uint32_t result = MeCreateExtExifInfo(&handle->extended.record)) return result;
+    ZEL_TRY(details.needRecord());
+    if (!handle->extended.record) ZEL_TRY(MeCreateExtExifInfo(&handle->extended.record));
     const bool nothingToDo = data && size < 0;
     switch (field) {
         case EXIF_FIELD_HAS_EXIF:
@@ -120,7 +119,7 @@ uint32_t MExif_SetFieldData(MExifHandle handle, uint32_t field, const void* data
 uint32_t MExif_LockExifData(MExifHandle handle, uint8_t** block, int32_t* size) {
     if (!handle || !size) return kBadArgument;
     Buffer made;
-    if (const Result result = handle->details.make(made)) return result;
+    ZEL_TRY(handle->details.make(made));
     return lend(std::move(made), handle->lent, block, size);
 }
 
@@ -133,8 +132,7 @@ uint32_t MExif_LockExtExifData(MExifHandle handle, uint8_t** block, int32_t* siz
     if (!handle || !size) return kBadArgument;
     uint8_t* data = nullptr;
     int32_t bytes = 0;
-    if (handle->extended.record)
-        if (const uint32_t result = MeMakeExtExifData(handle->extended.record, &data, &bytes)) return result;
+    if (handle->extended.record) ZEL_TRY(MeMakeExtExifData(handle->extended.record, &data, &bytes));
     return lend(Buffer(data, static_cast<size_t>(bytes)), handle->lentExtended, block, size);
 }
 

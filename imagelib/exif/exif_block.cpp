@@ -168,7 +168,7 @@ uint32_t MeReplaceThumbnailInExif(uint8_t** block, int32_t* size, const uint8_t*
     if (!tiff.assign(whole.subspan(tiffAt, segment.end - tiffAt))) return kNoMemory;
     const Range old = TiffBlock(tiff).thumbnail();
     if (old.size() == 0) return kOk;
-    if (const Result result = TiffEditor(tiff).setThumbnail(spanOf(thumbnail, thumbnailSize))) return result;
+    ZEL_TRY(TiffEditor(tiff).setThumbnail(spanOf(thumbnail, thumbnailSize)));
 
     // Nothing but fill behind it: the segment ends with its thumbnail.
     const uint32_t end = TiffBlock(tiff).thumbnail().end;

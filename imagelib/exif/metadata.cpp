@@ -22,7 +22,7 @@ uint32_t MeGetExifData(MStreamHandle stream, uint8_t** block, int32_t* size) {
     if (!stream || !size) return kBadArgument;
     *size = 0;
     SegmentWalker walker(stream);
-    if (const Result result = walker.begin()) return result;
+    ZEL_TRY(walker.begin());
     const SegmentWalker start = walker;
     Segment segment;
     uint32_t bytes = 0;

@@ -71,7 +71,7 @@ std::string pictureOf(const TestStream& stream) {
 
 uint32_t setTag(MStreamHandle stream, uint32_t field, const std::string& value) {
     MdExifHandle handle = nullptr;
-    if (const uint32_t result = MdExifCreate(nullptr, stream, &handle)) return result;
+    ZEL_TRY(MdExifCreate(nullptr, stream, &handle));
     const uint32_t set = MdExifSetFieldData(handle, field, value.data(), static_cast<int32_t>(value.size()));
     const uint32_t written = MdExifDestroy(handle);
     return set != kOk ? set : written;

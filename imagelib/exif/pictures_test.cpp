@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "imagelib/bitmap/owned.h"
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/exif/exif.h"
 #include "imagelib/exif/zelm.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/compare.h"
 #include "testing/exiftool.h"
 #include "testing/fixture.h"
@@ -109,7 +109,7 @@ TEST(ReducedCopy, HasTheSizeThatWasAskedFor) {
     const struct { int32_t width, height, quality; } cases[] = {{160, 160, 90}, {200, 70, 100}, {33, 17, 0}};
     for (const auto& c : cases) {
         const TestStream stream(photo);
-        MStreamSeek(stream.handle, 0, 7);
+        MStreamSeek(stream.handle, kFromStart, 7);
         uint8_t* block = nullptr;
         int32_t size = 0;
         ASSERT_EQ(MUtils_CreateMetaDataFromStream(stream.handle, c.quality, 0, c.width, c.height, &block, &size), kOk);

@@ -42,14 +42,14 @@ Result keepPreviews(const SegmentWalker& file, const Header& header, Splice& spl
     if (size == splice.removed || old == header.segments.end() || old->start >= splice.at + splice.removed) return kOk;
     Buffer before;
     const uint32_t tiffAt = old->payload() + kExifSignature;
-    if (const Result result = readBytes(file, tiffAt, old->end - tiffAt, before)) return result;
+    ZEL_TRY(readBytes(file, tiffAt, old->end - tiffAt, before));
     const TiffBlock oldTiff(before);
     const std::vector<Preview> previews = findPreviews(file, header.end, oldTiff, tiffAt);
     if (previews.empty()) return kOk;
 
     if (old->start < splice.at) {
         Buffer longer;
-        if (const Result result = readBytes(file, old->start, splice.at - old->start, longer)) return result;
+        ZEL_TRY(readBytes(file, old->start, splice.at - old->start, longer));
         if (!longer.append(splice.bytes)) return kNoMemory;
         splice.bytes = std::move(longer);
         splice.removed += splice.at - old->start;

@@ -149,7 +149,7 @@ uint32_t MeGetExifInfo(MStreamHandle stream, MeExifInfo** info, uint32_t mode) {
     if (mode != 1) return kNoExif;
     SegmentWalker walker(stream);
     Buffer bytes;
-    if (const Result result = readTiff(walker, bytes)) return result;
+    ZEL_TRY(readTiff(walker, bytes));
 
     auto* const record = new (std::nothrow) Record{};
     if (!record) return kNoMemory;

@@ -121,12 +121,12 @@ Result appendFill(Buffer& block, uint32_t fill) {
 }  // namespace
 
 Result readHeader(SegmentWalker& file, Header& header) {
-    if (const Result result = file.begin()) return result;
+    ZEL_TRY(file.begin());
     bool inFront = true, hasFrame = false, hasIndex = false;
     for (Segment segment; (inFront || !hasFrame) && file.next(segment);) {
         inFront &= segment.marker != kQuantisation && segment.marker != kStartOfScan && segment.marker != kEndOfImage;
         if (segment.isFrameHeader() && !hasFrame) {
-            if (const Result result = readFrameSize(file, segment, header.frame)) return result;
+            ZEL_TRY(readFrameSize(file, segment, header.frame));
             hasFrame = true;
         }
         if (!inFront) continue;
@@ -166,7 +166,7 @@ Result plan(const SegmentWalker& file, const Header& header, Exchange exchange, 
         if (segment.start < index) freed += segment.size();
     }
     if (fill == Fill::KeepSize && freed > fresh.size())
-        if (const Result result = appendFill(fresh, freed - static_cast<uint32_t>(fresh.size()))) return result;
+        ZEL_TRY(appendFill(fresh, freed - static_cast<uint32_t>(fresh.size())));
 
     splice.at = from;
     splice.removed = to - from;
@@ -183,26 +183,24 @@ Result plan(const SegmentWalker& file, const Header& header, Exchange exchange, 
         return result != kOk ? result : splice.bytes.append(fresh) ? kOk : kNoMemory;
     };
     for (const Segment& segment : gone) {
-        if (!inserted && segment.start >= insertAt)
-            if (const Result result = insert()) return result;
-        if (const Result result = keepUpTo(segment.start)) return result;
+        if (!inserted && segment.start >= insertAt) ZEL_TRY(insert());
+        ZEL_TRY(keepUpTo(segment.start));
         if (segment.start > index && !splice.bytes.append(segment.size(), 0xFF)) return kNoMemory;
         at = segment.end;
     }
-    if (!inserted)
-        if (const Result result = insert()) return result;
+    if (!inserted) ZEL_TRY(insert());
     return keepPreviews(file, header, splice);
 }
 
 Result planSegments(SegmentWalker& file, ByteSpan block, Fill fill, Splice& splice) {
     Header header;
-    if (const Result result = readHeader(file, header)) return result;
+    ZEL_TRY(readHeader(file, header));
     const auto isJfif = [](const Segment& segment) { return segment.marker == kApp0; };
     Replaced replaced;
     Exchange exchange;
     exchange.insertAt = header.start();
     const bool hasJfif = std::ranges::any_of(header.segments, isJfif);
-    if (const Result result = replaced.read(block, hasJfif, exchange.fresh)) return result;
+    ZEL_TRY(replaced.read(block, hasJfif, exchange.fresh));
     if (exchange.fresh.empty()) return kOk;
     replaceImageSize(exchange.fresh.bytes(), header.frame);
 
@@ -250,7 +248,7 @@ uint32_t MeAddExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t
     SegmentWalker file(stream);
     if (file.begin() == kUnsupported) return kNoExif;
     Splice splice;
-    if (const Result result = planSegments(file, spanOf(block, size), Fill::KeepSize, splice)) return result;
+    ZEL_TRY(planSegments(file, spanOf(block, size), Fill::KeepSize, splice));
     return apply(splice, stream);
 }
 
@@ -299,11 +297,11 @@ uint32_t MeSetExifInfo(MStreamHandle output, MStreamHandle input, const MeExifIn
     if (const Record* const record = asRecord(info)) {
         const ByteSpan jpeg = spanOf(thumbnail, thumbnailSize);
         const auto kind = jpeg.empty() ? ThumbnailChange::Remove : ThumbnailChange::Replace;
-        if (const Result result = appendExif(*record, {kind, jpeg}, block)) return result;
+        ZEL_TRY(appendExif(*record, {kind, jpeg}, block));
         SegmentWalker file(input);
-        if (const Result result = planSegments(file, block, Fill::None, splice)) return result;
+        ZEL_TRY(planSegments(file, block, Fill::None, splice));
     }
-    if (MStreamSeek(output, 0, 0) != 0) return kSeekFailed;
-    if (const Result result = copyWith(splice, input, output)) return result;
+    if (MStreamSeek(output, kFromStart, 0) != 0) return kSeekFailed;
+    ZEL_TRY(copyWith(splice, input, output));
     return MStreamFlush(output) ? kOk : kWriteFailed;
 }

@@ -18,7 +18,8 @@ bool standsAlone(uint8_t marker) { return marker == 0x01 || (marker >= 0xD0 && m
 uint32_t SegmentWalker::read(uint32_t at, void* to, uint32_t bytes) const {
     if (at >= m_size) return 0;
     bytes = std::min(bytes, m_size - at);
-    if (m_stream) return MStreamSeek(m_stream, 0, static_cast<int32_t>(at)) == 0 ? MStreamRead(m_stream, to, bytes) : 0;
+    if (m_stream)
+        return MStreamSeek(m_stream, kFromStart, static_cast<int32_t>(at)) == 0 ? MStreamRead(m_stream, to, bytes) : 0;
     std::memcpy(to, m_block.data() + at, bytes);
     return bytes;
 }
@@ -32,7 +33,7 @@ bool SegmentWalker::startsWith(const Segment& segment, ByteSpan bytes) const {
 
 Result SegmentWalker::begin() {
     uint8_t start[2];
-    if (m_stream && MStreamSeek(m_stream, 0, 0) != 0) return kSeekFailed;
+    if (m_stream && MStreamSeek(m_stream, kFromStart, 0) != 0) return kSeekFailed;
     if (read(0, start, 2) != 2) return kReadFailed;
     m_position = 2;
     m_result = kOk;

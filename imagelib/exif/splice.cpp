@@ -10,12 +10,12 @@ namespace {
 constexpr uint32_t kCopyBuffer = 512 * 1024;
 
 Result readAt(MStreamHandle stream, uint32_t at, uint8_t* to, uint32_t bytes) {
-    if (MStreamSeek(stream, 0, static_cast<int32_t>(at)) != 0) return kSeekFailed;
+    if (MStreamSeek(stream, kFromStart, static_cast<int32_t>(at)) != 0) return kSeekFailed;
     return MStreamRead(stream, to, bytes) == bytes ? kOk : kReadFailed;
 }
 
 Result writeAt(MStreamHandle stream, uint32_t at, ByteSpan bytes) {
-    if (MStreamSeek(stream, 0, static_cast<int32_t>(at)) != 0) return kSeekFailed;
+    if (MStreamSeek(stream, kFromStart, static_cast<int32_t>(at)) != 0) return kSeekFailed;
     const auto size = static_cast<uint32_t>(bytes.size());
     return MStreamWrite(stream, bytes.data(), size) == size ? kOk : kWriteFailed;
 }
@@ -23,7 +23,7 @@ Result writeAt(MStreamHandle stream, uint32_t at, ByteSpan bytes) {
 Result copyRange(MStreamHandle from, uint32_t at, uint32_t end, MStreamHandle to, Buffer& buffer) {
     while (at < end) {
         const uint32_t bytes = std::min(end - at, static_cast<uint32_t>(buffer.size()));
-        if (const Result result = readAt(from, at, buffer.data(), bytes)) return result;
+        ZEL_TRY(readAt(from, at, buffer.data(), bytes));
         if (MStreamWrite(to, buffer.data(), bytes) != bytes) return kWriteFailed;
         at += bytes;
     }
@@ -48,7 +48,7 @@ Result moveUp(MStreamHandle stream, uint32_t from, uint32_t end, uint32_t distan
     while (moved > from) {
         const uint32_t bytes = std::min(moved - from, static_cast<uint32_t>(buffer.size()));
         const uint32_t start = moved - bytes;
-        if (const Result result = readAt(stream, start, buffer.data(), bytes)) return result;
+        ZEL_TRY(readAt(stream, start, buffer.data(), bytes));
         Result result = writeAt(stream, start + distance, ByteSpan(buffer).first(bytes));
         if (result == kOk && !MStreamFlush(stream)) result = kWriteFailed;
         if (result != kOk) {
@@ -103,7 +103,7 @@ Result growInPlace(const Splice& splice, MStreamHandle stream, uint32_t size, By
 Result copyWith(const Splice& splice, MStreamHandle from, MStreamHandle to) {
     Buffer buffer;
     if (!buffer.resize(kCopyBuffer)) return kNoMemory;
-    if (const Result result = copyRange(from, 0, splice.at, to, buffer)) return result;
+    ZEL_TRY(copyRange(from, 0, splice.at, to, buffer));
     const auto bytes = static_cast<uint32_t>(splice.bytes.size());
     if (MStreamWrite(to, splice.bytes.data(), bytes) != bytes) return kWriteFailed;
     return copyRange(from, splice.at + splice.removed, MStreamGetSize(from), to, buffer);
@@ -117,8 +117,7 @@ Result apply(const Splice& splice, MStreamHandle stream) {
     if (size < splice.at + splice.removed) return kReadFailed;
     Buffer old;
     if (!old.resize(splice.removed)) return kNoMemory;
-    if (splice.removed > 0)
-        if (const Result result = readAt(stream, splice.at, old.data(), splice.removed)) return result;
+    if (splice.removed > 0) ZEL_TRY(readAt(stream, splice.at, old.data(), splice.removed));
 
     if (splice.bytes.size() == splice.removed) {
         ByteSpan before = old, after = splice.bytes;

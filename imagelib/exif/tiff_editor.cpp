@@ -96,8 +96,7 @@ Result TiffEditor::pointTo(Ifd ifd, uint32_t directory) {
     if (ifd == Ifd::Main) {
         put(4, directory);
     } else if (ifd == Ifd::Thumbnail) {
-        if (tiff.linkAt(tiff.find(Ifd::Main)) == 0)
-            if (const Result result = moveDirectory(Ifd::Main, 0)) return result;
+        if (tiff.linkAt(tiff.find(Ifd::Main)) == 0) ZEL_TRY(moveDirectory(Ifd::Main, 0));
         put(view().linkAt(view().find(Ifd::Main)), directory);
     } else {
         const uint16_t tag = ifd == Ifd::Exif ? kTagExifIfd : ifd == Ifd::Gps ? kTagGpsIfd : kTagInteropIfd;
@@ -108,12 +107,11 @@ Result TiffEditor::pointTo(Ifd ifd, uint32_t directory) {
 
 Result TiffEditor::makeDirectory(Ifd ifd) {
     if (view().find(ifd) != 0) return kOk;
-    if (ifd == Ifd::Interop)
-        if (const Result result = makeDirectory(Ifd::Exif)) return result;
+    if (ifd == Ifd::Interop) ZEL_TRY(makeDirectory(Ifd::Exif));
     // The pointer's entry first: its directory may have to move, and then takes the room at the end.
-    if (const Result result = pointTo(ifd, 0)) return result;
+    ZEL_TRY(pointTo(ifd, 0));
     uint32_t at = 0;
-    if (const Result result = allocate(6, at)) return result;
+    ZEL_TRY(allocate(6, at));
     std::memset(m_bytes.data() + at, 0, 6);
     return pointTo(ifd, at);
 }
@@ -125,11 +123,11 @@ Result TiffEditor::moveDirectory(Ifd ifd, uint32_t roomFor) {
     const uint32_t link = tiff.linkAt(from) != 0 ? tiff.u32(tiff.linkAt(from)) : 0;
     const uint32_t entries = 12 * count;
     uint32_t to = 0;
-    if (const Result result = allocate(2 + entries + 4 + 12 * roomFor, to)) return result;
+    ZEL_TRY(allocate(2 + entries + 4 + 12 * roomFor, to));
     std::memmove(m_bytes.data() + to + 2, m_bytes.data() + from + 2, entries);
     put(to, static_cast<uint16_t>(count));
     put(to + 2 + entries, link);
-    if (const Result result = pointTo(ifd, to)) return result;
+    ZEL_TRY(pointTo(ifd, to));
     release(old);
     return kOk;
 }
@@ -204,7 +202,7 @@ Result TiffEditor::setValue(Ifd ifd, uint16_t tag, const Encoded& value) {
     if (value.size() <= 4) {
         release(old);
     } else {
-        if (const Result result = place(old, value.size(), at)) return result;
+        ZEL_TRY(place(old, value.size(), at));
         put(entry->at + 8, at);
     }
     put(entry->at + 4, value.count);
@@ -213,8 +211,7 @@ Result TiffEditor::setValue(Ifd ifd, uint16_t tag, const Encoded& value) {
 }
 
 Result TiffEditor::setNumber(Ifd ifd, uint16_t tag, uint32_t number) {
-    if (!view().findEntry(view().find(ifd), tag))
-        if (const Result result = insertEntry(ifd, tag, kLong)) return result;
+    if (!view().findEntry(view().find(ifd), tag)) ZEL_TRY(insertEntry(ifd, tag, kLong));
     Encoded value;
     value.type = kLong;
     value.count = 1;
@@ -231,7 +228,7 @@ Result TiffEditor::apply(const Record& record) {
             const uint32_t directory = view().find(tag.ifd);
             const auto entry = directory ? view().findEntry(directory, tag.number) : std::nullopt;
             const auto encoded = encode(tag, value, order(), entry ? entry->type : 0);
-            if (const Result result = change(tag, entry.has_value(), encoded)) return result;
+            ZEL_TRY(change(tag, entry.has_value(), encoded));
         }
         return kOk;
     };
@@ -244,7 +241,7 @@ Result TiffEditor::apply(const Record& record) {
     if (result == kOk)
         result = forEachChange([&](const Tag& tag, bool there, const auto& value) -> Result {
             if (there || !value) return kOk;
-            if (const Result made = makeDirectory(tag.ifd)) return made;
+            ZEL_TRY(makeDirectory(tag.ifd));
             return insertEntry(tag.ifd, tag.number, value->type);
         });
     if (result == kOk)
@@ -277,8 +274,8 @@ Result TiffEditor::setThumbnail(ByteSpan jpeg) {
     uint32_t at = 0;
     if (directory == 0 || !tiff.findEntry(directory, kTagThumbnail)) {
         // A directory without a JPEG becomes the next one.
-        if (const Result result = pointTo(Ifd::Thumbnail, directory)) return result;
-        if (const Result result = allocate(kThumbnailDirectory + size, at)) return result;
+        ZEL_TRY(pointTo(Ifd::Thumbnail, directory));
+        ZEL_TRY(allocate(kThumbnailDirectory + size, at));
         writeThumbnailDirectory(m_bytes.data(), at, jpeg, directory, order());
         std::memcpy(m_bytes.data() + at + kThumbnailDirectory, jpeg.data(), size);
         return pointTo(Ifd::Thumbnail, at);
@@ -286,16 +283,15 @@ Result TiffEditor::setThumbnail(ByteSpan jpeg) {
 
     const Range old = tiff.thumbnail();
     if (std::ranges::equal(tiff.bytes().subspan(old.start, old.size()), jpeg)) return kOk;
-    if (const Result result = setNumber(Ifd::Thumbnail, kTagThumbnail, 0)) return result;
-    if (const Result result = setNumber(Ifd::Thumbnail, kTagThumbnailLength, size)) return result;
-    if (const Result result = place(old, size, at)) return result;
+    ZEL_TRY(setNumber(Ifd::Thumbnail, kTagThumbnail, 0));
+    ZEL_TRY(setNumber(Ifd::Thumbnail, kTagThumbnailLength, size));
+    ZEL_TRY(place(old, size, at));
     std::memcpy(m_bytes.data() + at, jpeg.data(), size);
-    if (const Result result = setNumber(Ifd::Thumbnail, kTagThumbnail, at)) return result;
+    ZEL_TRY(setNumber(Ifd::Thumbnail, kTagThumbnail, at));
     FrameSize frame;
     if (readFrameSize(jpeg, frame) != kOk) return kOk;
     for (const auto& [tag, number] : {std::pair(kTagImageWidth, frame.width), {kTagImageLength, frame.height}})
-        if (view().findEntry(view().find(Ifd::Thumbnail), tag))
-            if (const Result result = setNumber(Ifd::Thumbnail, tag, number)) return result;
+        if (view().findEntry(view().find(Ifd::Thumbnail), tag)) ZEL_TRY(setNumber(Ifd::Thumbnail, tag, number));
     return kOk;
 }
 

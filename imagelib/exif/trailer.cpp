@@ -29,7 +29,7 @@ Result findTrailer(MStreamHandle stream, Found& found) {
     const uint32_t size = MStreamGetSize(stream);
     uint8_t trailer[kTrailer];
     if (size < kTrailer + 2) return kReadFailed;
-    if (MStreamSeek(stream, 0, static_cast<int32_t>(size - kTrailer)) != 0) return kSeekFailed;
+    if (MStreamSeek(stream, kFromStart, static_cast<int32_t>(size - kTrailer)) != 0) return kSeekFailed;
     if (MStreamRead(stream, trailer, kTrailer) != kTrailer) return kReadFailed;
     const uint32_t length = loadBig32(trailer + 6);
     const bool ours = trailer[10] == 0xFF && trailer[11] == 0xEA && std::memcmp(trailer + 4, "ZM", 2) == 0;
@@ -46,8 +46,9 @@ uint32_t behindPicture(MStreamHandle stream, uint32_t block) {
     uint8_t byte = 0xFF;
     uint32_t at = block;
     while (at > 2 && byte == 0xFF)
-        if (MStreamSeek(stream, 0, static_cast<int32_t>(--at)) != 0 || MStreamRead(stream, &byte, 1) != 1) return block;
-    const bool isEnd = byte == 0xD9 && MStreamSeek(stream, 0, static_cast<int32_t>(at - 1)) == 0 &&
+        if (MStreamSeek(stream, kFromStart, static_cast<int32_t>(--at)) != 0 || MStreamRead(stream, &byte, 1) != 1)
+            return block;
+    const bool isEnd = byte == 0xD9 && MStreamSeek(stream, kFromStart, static_cast<int32_t>(at - 1)) == 0 &&
                        MStreamRead(stream, &byte, 1) == 1 && byte == 0xFF;
     return isEnd ? at + 1 : block;
 }
@@ -86,13 +87,13 @@ uint32_t MeGetExtExifInfo(MStreamHandle stream, MeExtExifInfo** record) {
     if (record) *record = nullptr;
     if (!stream || !record) return kBadArgument;
     Found found;
-    if (const Result result = findTrailer(stream, found)) return result;
+    ZEL_TRY(findTrailer(stream, found));
     MeExtExifInfo* fresh = nullptr;
-    if (const Result result = MeCreateExtExifInfo(&fresh)) return result;
+    ZEL_TRY(MeCreateExtExifInfo(&fresh));
     std::memcpy(fresh->head, found.head, sizeof found.head);
     fresh->size = found.dataSize;
     Result result = fresh->data.resize(found.dataSize) ? kOk : kNoMemory;
-    if (result == kOk && MStreamSeek(stream, 0, static_cast<int32_t>(found.start)) != 0) result = kSeekFailed;
+    if (result == kOk && MStreamSeek(stream, kFromStart, static_cast<int32_t>(found.start)) != 0) result = kSeekFailed;
     if (result == kOk && MStreamRead(stream, fresh->data.data(), found.dataSize) != found.dataSize)
         result = kReadFailed;
     if (result == kOk)
@@ -152,7 +153,8 @@ uint32_t MeAddExtExifToJpegFile(MStreamHandle stream, const uint8_t* block, int3
         if (splice.removed > blockSize && !splice.bytes.append(splice.removed - blockSize, 0xFF)) return kNoMemory;
     } else {
         uint8_t end[2];
-        if (fileSize < 4 || MStreamSeek(stream, 0, static_cast<int32_t>(fileSize - 2)) != 0) return kReadFailed;
+        if (fileSize < 4 || MStreamSeek(stream, kFromStart, static_cast<int32_t>(fileSize - 2)) != 0)
+            return kReadFailed;
         if (MStreamRead(stream, end, 2) != 2 || end[0] != 0xFF || end[1] != 0xD9) return kReadFailed;
         splice.at = fileSize;
     }

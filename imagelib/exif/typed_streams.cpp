@@ -64,7 +64,7 @@ Result readTypedStream(SegmentWalker walker, uint32_t type, Buffer& data, uint32
     TypedHeader header;
     for (Segment segment; walker.next(segment) && segment.marker != kQuantisation;) {
         if (!readTypedHeader(walker, segment, header) || header.type != type) continue;
-        if (const Result result = readBytes(walker, header.at, header.size, data)) return result;
+        ZEL_TRY(readBytes(walker, header.at, header.size, data));
         reserved = header.reserved;
     }
     if (walker.result() != kOk) return walker.result();

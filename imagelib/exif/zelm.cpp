@@ -25,7 +25,7 @@ constexpr uint32_t kSmallestField = 5;
 bool isHeader(const uint8_t* bytes) { return std::memcmp(bytes, "ZELM", 4) == 0 && loadLittle16(bytes + 4) == kHeader; }
 
 bool readAt(MStreamHandle stream, uint32_t at, uint8_t* to, uint32_t bytes) {
-    return MStreamSeek(stream, 0, static_cast<int32_t>(at)) == 0 && MStreamRead(stream, to, bytes) == bytes;
+    return MStreamSeek(stream, kFromStart, static_cast<int32_t>(at)) == 0 && MStreamRead(stream, to, bytes) == bytes;
 }
 
 }  // namespace
@@ -143,8 +143,7 @@ uint32_t MeReadZELMFormStream(MStreamHandle stream, uint8_t** block, int32_t* si
     const bool atEnd = !*block;
     *block = nullptr;
     *size = 0;
-    if (atEnd)
-        if (const uint32_t result = sGotoEOISegment(stream, &start)) return result;
+    if (atEnd) ZEL_TRY(sGotoEOISegment(stream, &start));
     uint8_t header[kHeader], entry[kEntry];
     if (!readAt(stream, start, header, kHeader)) return kReadFailed;
     if (!isHeader(header)) return kBadArgument;

@@ -64,17 +64,16 @@ uint32_t setField(MeZelmInfo* record, uint32_t tag, ByteSpan bytes) {
 
 uint32_t fill(MeZelmInfo* record, CodecDecoder& decoder, MStreamHandle copy) {
     uint32_t indexSize = 0;
-    if (const uint32_t result = decoder.get(kPropMcuIndexSize, indexSize)) return result;
+    ZEL_TRY(decoder.get(kPropMcuIndexSize, indexSize));
     if (indexSize > 0) {
         const void* index = nullptr;
-        if (const uint32_t result = decoder.get(kPropMcuIndex, index)) return result;
-        if (const uint32_t result = setField(record, kZelmIndex, {static_cast<const uint8_t*>(index), indexSize}))
-            return result;
+        ZEL_TRY(decoder.get(kPropMcuIndex, index));
+        ZEL_TRY(setField(record, kZelmIndex, {static_cast<const uint8_t*>(index), indexSize}));
     }
     Buffer file;
     const uint32_t size = MStreamGetSize(copy);
     if (!file.resize(size)) return kNoMemory;
-    if (MStreamSeek(copy, 0, 0) != 0 || MStreamRead(copy, file.data(), size) != size) return kReadFailed;
+    if (MStreamSeek(copy, kFromStart, 0) != 0 || MStreamRead(copy, file.data(), size) != size) return kReadFailed;
     return setField(record, kZelmCopy, file);
 }
 
@@ -88,13 +87,13 @@ uint32_t MUtils_CreateMetaDataFromStream(MStreamHandle stream, int32_t quality, 
     const JpegManager manager;
     if (!manager) return kNoMemory;
     uint32_t format = 0;
-    if (const uint32_t result = MdGetImgFileFormat(manager, stream, &format)) return result;
+    ZEL_TRY(MdGetImgFileFormat(manager, stream, &format));
     if (format != kFormatJpeg) return kUnsupported;
     const OwnedStream copy(memoryStream());
     if (!copy) return kNoMemory;
 
     const KeepPosition position(stream);
-    if (MStreamSeek(stream, 0, 0) != 0) return kSeekFailed;
+    if (MStreamSeek(stream, kFromStart, 0) != 0) return kSeekFailed;
     const uint32_t interval = indexInterval != 0 ? indexInterval : 11;
     ZMCM_SetGlobalData(manager, kSharedJpegIndexInterval, &interval, sizeof interval);
     CodecDecoder decoder;

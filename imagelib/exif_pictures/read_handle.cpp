@@ -3,10 +3,10 @@
 
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/bitmap/streams.h"
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/exif/details.h"
 #include "imagelib/exif/splice.h"
 #include "imagelib/exif/typed_streams.h"
+#include "imagelib/pixels/color_id.h"
 
 using namespace exif;
 
@@ -87,7 +87,7 @@ TypedStream* MdExifRecord::findStream(uint32_t type) {
 
 Result MdExifRecord::setStream(uint32_t type, ByteSpan data) {
     // All of them are written together.
-    if (const Result result = readStreams()) return result;
+    ZEL_TRY(readStreams());
     Buffer copy;
     if (!copy.assign(data)) return kNoMemory;
     TypedStream* entry = findStream(type);
@@ -108,10 +108,9 @@ Result MdExifRecord::readExtended() {
 }
 
 Result MdExifRecord::setExtended(uint32_t field, const void* data, int32_t size) {
-    if (const Result result = readExtended()) return result;
-    if (!extended)
-        if (const uint32_t result = MeCreateExtExifInfo(&extended)) return result;
-    if (const uint32_t result = MeSetExtExifFieldData(extended, field, data, size)) return result;
+    ZEL_TRY(readExtended());
+    if (!extended) ZEL_TRY(MeCreateExtExifInfo(&extended));
+    ZEL_TRY(MeSetExtExifFieldData(extended, field, data, size));
     // Nothing is appended to a photo to say that there is nothing.
     int32_t left = 0;
     MeGetExtExifFieldData(extended, EXIF_FIELD_EXT_EXIF, nullptr, &left);
@@ -121,7 +120,7 @@ Result MdExifRecord::setExtended(uint32_t field, const void* data, int32_t size)
 
 Result MdExifRecord::extendedData(Buffer& data) {
     int32_t size = 0;
-    if (const uint32_t result = MeGetExtExifFieldData(extended, EXIF_FIELD_EXT_EXIF, nullptr, &size)) return result;
+    ZEL_TRY(MeGetExtExifFieldData(extended, EXIF_FIELD_EXT_EXIF, nullptr, &size));
     if (!data.resize(static_cast<size_t>(size))) return kNoMemory;
     return MeGetExtExifFieldData(extended, EXIF_FIELD_EXT_EXIF, data.data(), &size);
 }
@@ -130,18 +129,18 @@ Result MdExifRecord::loadBitmap(ByteSpan file, void* buffer) const {
     const OwnedStream memory(openBytes(file));
     if (!memory) return kNoMemory;
     uint32_t format = 0;
-    if (const uint32_t result = MdGetImgFileFormat(manager, memory, &format)) return result;
+    ZEL_TRY(MdGetImgFileFormat(manager, memory, &format));
     return MdBitmapLoad(manager, memory, format, static_cast<MBITMAP*>(buffer));
 }
 
 Result MdExifRecord::setBitmap(uint32_t field, const MBITMAP& bitmap) {
     const OwnedStream memory(memoryStream());
     if (!memory) return kNoMemory;
-    if (const uint32_t result = MdBitmapSave(manager, memory, kFormatJpeg, &bitmap)) return result;
+    ZEL_TRY(MdBitmapSave(manager, memory, kFormatJpeg, &bitmap));
     Buffer file;
     const uint32_t size = MStreamGetSize(memory);
     if (!file.resize(size)) return kNoMemory;
-    if (MStreamSeek(memory, 0, 0) != 0 || MStreamRead(memory, file.data(), size) != size) return kReadFailed;
+    if (MStreamSeek(memory, kFromStart, 0) != 0 || MStreamRead(memory, file.data(), size) != size) return kReadFailed;
     const uint32_t bytesField = field == EXIF_FIELD_THUMB_BITMAP          ? EXIF_FIELD_THUMB_DATA
                                 : field == EXIF_FIELD_APP2_STREAM1_BITMAP ? EXIF_FIELD_APP2_STREAM1_DATA
                                                                           : EXIF_FIELD_EXT_EXIF;
@@ -162,7 +161,7 @@ Result MdExifRecord::resizeThumbnail(const void* data, int32_t size) {
     bitmap.colorId = kColorRgb24;
     bitmap.width = static_cast<int32_t>(wanted[0]);
     bitmap.height = static_cast<int32_t>(wanted[1]);
-    if (const Result result = loadBitmap(thumbnail, &bitmap)) return result;
+    ZEL_TRY(loadBitmap(thumbnail, &bitmap));
     return setBitmap(EXIF_FIELD_THUMB_BITMAP, bitmap);
 }
 
@@ -222,13 +221,13 @@ uint32_t MdExifGetFieldData(MdExifHandle handle, uint32_t field, void* buffer, i
             return kNoSuchField;
         case EXIF_FIELD_EXT_EXIF: {
             Buffer data;
-            if (const Result result = handle->readExtended()) return result;
+            ZEL_TRY(handle->readExtended());
             if (!handle->extended) return kNoSuchField;
             const Result result = handle->extendedData(data);
             return result != kOk ? result : handle->loadBitmap(data, buffer);
         }
         case EXIF_FIELD_EXT_EXIF_SIZE:
-            if (const Result result = handle->readExtended()) return result;
+            ZEL_TRY(handle->readExtended());
             return handle->extended ? MeGetExtExifFieldData(handle->extended, field, buffer, size) : kNoSuchField;
         case EXIF_FIELD_HAS_EXIF:
             return getWords({details.record() ? 1u : 0u}, buffer, size);
@@ -237,7 +236,7 @@ uint32_t MdExifGetFieldData(MdExifHandle handle, uint32_t field, void* buffer, i
         case EXIF_FIELD_THUMB_DATA:
             return getBytes(details.thumbnail(), buffer, size);
         case EXIF_FIELD_FPXR_STREAM:
-            if (const Result result = details.readStream()) return result;
+            ZEL_TRY(details.readStream());
             return getBytes(details.stream(), buffer, size);
         case EXIF_FIELD_APP2_STREAM1_DATA:
             return streamOf(1);
@@ -260,7 +259,7 @@ uint32_t MdExifSetFieldData(MdExifHandle handle, uint32_t field, const void* dat
         return kUnsupported;
 
     // A thumbnail or a stream needs a record to travel with.
-    if (const Result result = details.needRecord()) return result;
+    ZEL_TRY(details.needRecord());
     Result result = kOk;
     switch (field) {
         case EXIF_FIELD_THUMB_BITMAP:
@@ -301,7 +300,7 @@ uint32_t MdGetExifFieldData(ZMCMHandle manager, MStreamHandle stream, const uint
                             int32_t* sizes, int32_t count) {
     if (!fields || !sizes || count <= 0) return kBadArgument;
     MdExifHandle handle = nullptr;
-    if (const uint32_t result = MdExifCreate(manager, stream, &handle)) return result;
+    ZEL_TRY(MdExifCreate(manager, stream, &handle));
     for (int32_t i = 0; i < count; ++i)
         MdExifGetFieldData(handle, fields[i], buffers ? buffers[i] : nullptr, &sizes[i]);
     return MdExifDestroy(handle);

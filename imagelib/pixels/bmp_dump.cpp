@@ -66,7 +66,7 @@ int32_t MdUtilsSaveAsBmp(const char* path, const void* pixels, int32_t width, in
     if (bitsPerPixel == 1)
         for (const uint32_t color : {0x000000, 0xFFFFFF}) header.put32(color);
 
-    const MStreamHandle file = MStreamOpenFromFileS(path, 2);
+    const MStreamHandle file = MStreamOpenFromFileS(path, kOpenEmpty);
     if (!file) return 0;
     const bool written = MStreamWrite(file, header.data(), header.size()) == header.size() &&
                          MStreamWrite(file, pixels, uint32_t(imageBytes)) == imageBytes;

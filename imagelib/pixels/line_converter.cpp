@@ -445,7 +445,7 @@ uint32_t MdConvertRGB(const uint8_t* source, uint8_t* destination, uint32_t sour
 
 uint32_t MdSetPallette(MLineConverter* converter, const uint8_t* source, const uint8_t* destination) {
     if (!converter) return kBadArgument;
-    if (const uint32_t result = replace(converter->sourcePalette, source, converter->sourceBits)) return result;
+    ZEL_TRY(replace(converter->sourcePalette, source, converter->sourceBits));
     if (source && converter->sourcePalette) prepare(converter->sourcePalette, 1U << converter->sourceBits, *converter);
     return replace(converter->destinationPalette, destination, converter->destinationBits);
 }

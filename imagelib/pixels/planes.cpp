@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/rect.h"
+
 namespace {
 
 uint8_t* movedBy(uint8_t* address, int64_t bytes) {
@@ -113,12 +115,6 @@ void copyPixels(const PlaneLayout& layout, const Planes& to, const Planes& from,
                          static_cast<size_t>(bytes));
         }
     }
-}
-
-__tag_rect intersect(const __tag_rect& a, const __tag_rect& b) {
-    const __tag_rect common = {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-                               std::min(a.bottom, b.bottom)};
-    return isEmpty(common) ? __tag_rect{} : common;
 }
 
 __tag_rect grown(const __tag_rect& rect, int32_t columnStep, int32_t rowStep) {

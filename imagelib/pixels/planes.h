@@ -1,7 +1,8 @@
 #pragma once
 
-#include "imagelib/pixels/mbitmap.h"
 #include "imagelib/pixels/color_id.h"
+#include "imagelib/pixels/mbitmap.h"
+#include "platform/rect.h"
 
 // Planes of pixels, and rectangles of them.
 
@@ -52,17 +53,6 @@ ZEL_EXPORT Planes planesIn(uint8_t* memory, const PlaneLayout& layout, const int
 ZEL_EXPORT void copyPixels(const PlaneLayout& layout, const Planes& to, const Planes& from, int32_t width,
                            int32_t height);
 
-inline int32_t widthOf(const __tag_rect& rect) { return rect.right - rect.left; }
-inline int32_t heightOf(const __tag_rect& rect) { return rect.bottom - rect.top; }
-inline bool isEmpty(const __tag_rect& rect) { return rect.right <= rect.left || rect.bottom <= rect.top; }
-inline bool contains(const __tag_rect& outer, const __tag_rect& inner) {
-    return outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right &&
-           outer.bottom >= inner.bottom;
-}
-__tag_rect intersect(const __tag_rect& a, const __tag_rect& b);  // empty: all zero
-inline __tag_rect moved(const __tag_rect& rect, int32_t x, int32_t y) {
-    return {rect.left + x, rect.top + y, rect.right + x, rect.bottom + y};
-}
 // Borders moved outwards to the next multiples.
 __tag_rect grown(const __tag_rect& rect, int32_t columnStep, int32_t rowStep);
 

@@ -35,7 +35,7 @@ bool readAll(Decoder& decoder, std::array<uint8_t, kBytes>& to) {
 bool skip(Decoder& decoder, uint64_t bytes) {
     while (bytes) {
         const auto step = static_cast<int32_t>(std::min<uint64_t>(bytes, INT32_MAX));
-        if (MStreamSeek(decoder.stream, 2, step) != 0) return false;
+        if (MStreamSeek(decoder.stream, kFromHere, step) != 0) return false;
         bytes -= static_cast<uint32_t>(step);
     }
     return true;

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/component.h"
 #include "imagelib/components/instance.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/png/decoder.h"
 #include "platform/platform.h"
 
@@ -141,10 +141,8 @@ uint32_t setColor(PngDecoder& decoder, uint32_t color) {
 uint32_t setOutputSize(PngDecoder& decoder, __tag_size& wanted) {
     const __tag_size fitted = fitSize(wanted, decoder.source);
     auto width = static_cast<uint32_t>(fitted.cx), height = static_cast<uint32_t>(fitted.cy);
-    if (const uint32_t failed = ZMC_PNG_DecoderSetProp(decoder.core, png::kOutputWidth, &width, sizeof width))
-        return failed;
-    if (const uint32_t failed = ZMC_PNG_DecoderSetProp(decoder.core, png::kOutputHeight, &height, sizeof height))
-        return failed;
+    ZEL_TRY(ZMC_PNG_DecoderSetProp(decoder.core, png::kOutputWidth, &width, sizeof width));
+    ZEL_TRY(ZMC_PNG_DecoderSetProp(decoder.core, png::kOutputHeight, &height, sizeof height));
     wanted = decoder.output = {static_cast<int32_t>(width), static_cast<int32_t>(height)};
     return kOk;
 }
@@ -189,14 +187,15 @@ uint32_t s_Init(MComponentHandle component, void* source) {
     ZMC_PNG_DecoderDestroy(&decoder.core);
     decoder.stream = static_cast<MStreamHandle>(source);
     const uint32_t position = MStreamTell(decoder.stream);
-    if (position > INT32_MAX || MStreamSeek(decoder.stream, 0, static_cast<int32_t>(position)) != 0) return kSeekFailed;
+    if (position > INT32_MAX || MStreamSeek(decoder.stream, kFromStart, static_cast<int32_t>(position)) != 0)
+        return kSeekFailed;
 
     const ZMCPngCreateInfo info = {decoder.stream, s_PNG_ALLOC, s_PNG_FREE};
-    if (const uint32_t failed = ZMC_PNG_DecoderCreate(&decoder.core, &info)) return failed;
+    ZEL_TRY(ZMC_PNG_DecoderCreate(&decoder.core, &info));
     decoder.source = coreSize(decoder, png::kSourceWidth, png::kSourceHeight);
     decoder.output = decoder.source;
     uint32_t native;
-    if (const uint32_t failed = s_GetProp(component, kPropSourceColor, &native, sizeof native)) return failed;
+    ZEL_TRY(s_GetProp(component, kPropSourceColor, &native, sizeof native));
     setColor(decoder, native);  // a colour that lines cannot have leaves them native
     return kOk;
 }
@@ -223,7 +222,7 @@ uint32_t s_DecScanlines(MComponentHandle component, uint8_t* const* planes, cons
     if (firstLine && wanted > 0) *firstLine = first;
     for (int32_t line = first; *lineCount < wanted; ++line, ++*lineCount) {
         uint8_t* row = planes[0] + ptrdiff_t{pitches[0]} * *lineCount;
-        if (const uint32_t failure = ZMC_PNG_DecoderScanline(decoder.core, &row, pitches[0], &line)) return failure;
+        ZEL_TRY(ZMC_PNG_DecoderScanline(decoder.core, &row, pitches[0], &line));
     }
     return kOk;
 }

@@ -2,6 +2,7 @@
 #include <new>
 
 #include "imagelib/png/decoder.h"
+#include "platform/result.h"
 
 using png::Decoder;
 using png::kFailure;
@@ -158,9 +159,8 @@ uint32_t ZMC_PNG_DecoderScanline(ZMCPngHandle decoder, uint8_t* const* row, int3
 
     // Rows in between are unpacked, because the next ones build on them, but nobody converts them.
     const uint32_t wanted = png::sourcePosition(decoder->outputLine, decoder->outputHeight, decoder->header.height);
-    while (decoder->line != wanted)
-        if (const uint32_t failure = png::Zm_Png_Read_Row(*decoder, nullptr)) return failure;
-    if (const uint32_t failure = png::Zm_Png_Read_Row(*decoder, *row)) return failure;
+    while (decoder->line != wanted) ZEL_TRY(png::Zm_Png_Read_Row(*decoder, nullptr));
+    ZEL_TRY(png::Zm_Png_Read_Row(*decoder, *row));
     if (++decoder->outputLine == decoder->outputHeight) decoder->outputLine = 0;
     return 0;
 }

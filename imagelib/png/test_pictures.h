@@ -9,10 +9,10 @@
 #include <string>
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/component.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/pixels/color_id.h"
 #include "platform/platform.h"
 
 // For tests: PNG files written and read by libpng, and the component driven as the codec framework drives it.

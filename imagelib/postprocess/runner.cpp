@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "imagelib/postprocess/pixel_layout.h"
+#include "platform/rect.h"
 
 namespace postprocess {
 namespace {
@@ -24,10 +25,6 @@ Rect alongSource(const StagePlan& plan, Rect band) {
 }
 
 }  // namespace
-
-Rect intersect(const Rect& a, const Rect& b) {
-    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
-}
 
 void runStage(const Stage& stage, const Planes& planes, Rect area) {
     const StagePlan& plan = stage.plan;

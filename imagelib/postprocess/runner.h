@@ -1,6 +1,7 @@
 #pragma once
 
 #include "imagelib/postprocess/stage_plan.h"
+#include "platform/rect.h"
 
 namespace postprocess {
 
@@ -14,8 +15,5 @@ struct Planes {
 
 // Runs a stage on the part of `area` that lies inside its frame, cut into the bands of the routine's contract.
 void runStage(const Stage& stage, const Planes& planes, Rect area);
-
-Rect intersect(const Rect& a, const Rect& b);
-constexpr bool isEmpty(const Rect& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
 
 }  // namespace postprocess

@@ -78,7 +78,7 @@ uint32_t findLevel(MBImgDO& image, const MOP_INFO& zoomed, CacheLevelHandle* lev
         wanted = {toI32(double(wanted.cx) / widthOf(crop) * image.size.cx + 0.5),
                   toI32(double(wanted.cy) / heightOf(crop) * image.size.cy + 0.5)};
     wanted = {std::clamp(wanted.cx, 1, image.size.cx), std::clamp(wanted.cy, 1, image.size.cy)};
-    if (const uint32_t result = MCacheFile_GetCFData(cache, wanted.cx, wanted.cy, level)) return result;
+    ZEL_TRY(MCacheFile_GetCFData(cache, wanted.cx, wanted.cy, level));
     if ((*level)->decoderSlot == &image.decoder) *level = nullptr;
     return kOk;
 }
@@ -91,9 +91,9 @@ void adoptAsFitIn(MBImgDO& image, const SharedBitmap& bitmap) {
 
 uint32_t attachFor(MBImgDO& image, const MOP_INFO& zoomed) {
     CacheLevelHandle level;
-    if (const uint32_t result = findLevel(image, zoomed, &level)) return result;
+    ZEL_TRY(findLevel(image, zoomed, &level));
     if (!level) return attachSource(image);
-    if (const uint32_t result = attachLevel(image, level)) return result;
+    ZEL_TRY(attachLevel(image, level));
     adoptAsFitIn(image, level->bitmap);
     return kOk;
 }
@@ -141,7 +141,7 @@ uint32_t readerRect(const ZoomedPhoto& photo, const __tag_rect& rect, uint32_t c
     *result = rect;
     if (photo.isInside) return kOk;
     PixelFormat format;
-    if (const uint32_t unknown = PixelFormat::of(colorId, &format)) return unknown;
+    ZEL_TRY(PixelFormat::of(colorId, &format));
     const MOP_INFO& operation = photo.operation;
     moveInside(result->left, result->right, operation.region.left, operation.fullWidth, format.horizontal);
     moveInside(result->top, result->bottom, operation.region.top, operation.fullHeight, format.vertical);
@@ -162,15 +162,15 @@ uint32_t begin(MBImgDO& image, const ZoomedPhoto& photo) {
 
 uint32_t readPixels(MBImgDO& image, const ZoomedPhoto& photo, const __tag_rect& rect, const MBITMAP& output) {
     __tag_rect part;
-    if (const uint32_t result = readerRect(photo, rect, output.colorId, &part)) return result;
+    ZEL_TRY(readerRect(photo, rect, output.colorId, &part));
     return MIDR_GetData(image.reader, &part, &output);
 }
 
 // 1 wherever the source has pixels of its own.
 uint32_t readMarks(MBImgDO& image, const ZoomedPhoto& photo, const __tag_rect& rect, const MBITMAP& mask) {
     __tag_rect part, present;
-    if (const uint32_t result = readerRect(photo, rect, mask.colorId, &part)) return result;
-    if (const uint32_t result = MIDR_GetProp(image.reader, kReaderDataRegion, &present, sizeof present)) return result;
+    ZEL_TRY(readerRect(photo, rect, mask.colorId, &part));
+    ZEL_TRY(MIDR_GetProp(image.reader, kReaderDataRegion, &present, sizeof present));
     if (!MGetRectIntersect(part, present, &present)) return kOk;
     for (int32_t y = present.top; y < present.bottom; ++y)
         std::memset(mask.plane[0] + int64_t{y - part.top} * mask.pitch[0] + (present.left - part.left), 1,
@@ -259,13 +259,12 @@ uint32_t readArea(MBImgDO& image, const Request& request, MBITMAP& output, Wante
     if (image.isReleased) return kNotReady;
     if (BaseImg_IsFreeRotated(image)) return kUnsupported;  // the reader only knows quarter turns
     // Levels are made from the decoder, which may have been released.
-    if (image.isDecoded() && !image.decoder)
-        if (const uint32_t result = attachSource(image)) return result;
+    if (image.isDecoded() && !image.decoder) ZEL_TRY(attachSource(image));
     // A zoom is a resize that nobody keeps.
     MTFM transform = image.transform;
     MTFM_INFO info;
-    if (const uint32_t result = MTFM_Resize(transform, request.zoom.cx, request.zoom.cy)) return result;
-    if (const uint32_t result = MTFM_GetInfo(transform, &info)) return result;
+    ZEL_TRY(MTFM_Resize(transform, request.zoom.cx, request.zoom.cy));
+    ZEL_TRY(MTFM_GetInfo(transform, &info));
     const ZoomedPhoto photo = {info.operation, request.isInside()};
 
     uint32_t result = attachFor(image, photo.operation);
@@ -392,9 +391,8 @@ uint32_t BaseImg_PrepareGetData(MBImgDO& image, int32_t zoomWidth, int32_t zoomH
     if (check.newRegion) return DB_SetRegion(main, record.rect);
     if (!check.rebuild) return kOk;  // it is still being filled
     DataBackupHandle larger;
-    if (const uint32_t result = create(&larger)) return result;
-    if (ready && check.covers)
-        if (const uint32_t result = DBUtils_DataBak2DataBak(*larger, main)) return result;
+    ZEL_TRY(create(&larger));
+    if (ready && check.covers) ZEL_TRY(DBUtils_DataBak2DataBak(*larger, main));
     backups.main = std::move(larger);
     return kOk;
 }

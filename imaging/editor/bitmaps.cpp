@@ -135,8 +135,8 @@ uint32_t MUtilsBitmap2Bitmap(ZMCMHandle manager, const MBITMAP* source, MBITMAP*
     if (!MGetRectIntersect(from, to, &area)) return kOk;
 
     PixelFormat fromFormat, toFormat;
-    if (const uint32_t result = PixelFormat::of(destination->colorId, &toFormat)) return result;
-    if (const uint32_t result = PixelFormat::of(source->colorId, &fromFormat)) return result;
+    ZEL_TRY(PixelFormat::of(destination->colorId, &toFormat));
+    ZEL_TRY(PixelFormat::of(source->colorId, &fromFormat));
     uint8_t *fromOrigin[3], *toOrigin[3];
     MUtilsGetOrgPtr(to, *destination, toFormat, toOrigin);
     MUtilsGetOrgPtr(from, *source, fromFormat, fromOrigin);

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "imagelib/pixels/mbitmap.h"
 #include "imagelib/components/component.h"
 #include "imagelib/components/virtual_memory.h"
+#include "imagelib/pixels/mbitmap.h"
 
 // Pixels between bitmaps: views, sizes, blending, and what the editor thinks of colour ids.
 

@@ -32,7 +32,7 @@ uint32_t MGetMemoryCost(const PixelFormat& format, int32_t height, const int32_t
 
 uint32_t MGetMaxLines(uint32_t colorId, uint32_t budget, int32_t width, int32_t* lines) {
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(colorId, &format));
     if (format.planes != 1 && format.planes != 3) return kUnsupported;
     int64_t cost = int64_t{format.bytes()} * width;
     if (format.planes == 3) cost += cost / (format.horizontal * format.vertical) * 2;
@@ -58,7 +58,7 @@ uint32_t MUtilsBitmapAttachBuffer(MBITMAP* bitmap, void* buffer, uint32_t bytes,
     if (!bitmap || !buffer) return kBadArgument;
     MUtilsBitmapDetachBuffer(bitmap);
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(bitmap->colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(bitmap->colorId, &format));
     if (pitch < 1 || bufferBytes(format, bitmap->height, pitch) > bytes) return kBadArgument;
     bitmap->pitch[0] = pitch;
     bitmap->plane[0] = static_cast<uint8_t*>(buffer);
@@ -123,7 +123,7 @@ void MUtilsUnlockRegionBitmapAttachedBuffer(VMMHandle vmm, RegionBitmap* region,
 
 uint32_t MUtilsBitmapFillMemory(MBITMAP* bitmap) {
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(bitmap->colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(bitmap->colorId, &format));
     if (bitmap->plane[0])
         std::memset(bitmap->plane[0], 0, static_cast<size_t>(int64_t{bitmap->pitch[0]} * bitmap->height));
     for (int i = 1; i < 3 && format.planes == 3; ++i)

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/bitmaps.h"
 #include "imaging/editor/geometry.h"
 #include "platform/platform.h"
@@ -50,7 +50,7 @@ void buildLevels(MCacheFile& cache) {
 uint32_t describeDecoder(const MCacheFile& cache, MComponentHandle decoder, __tag_size* size, uint32_t* colorId) {
     const MDecoderTable& table = decoderTable(decoder);
     uint32_t oldColorId = 0;
-    if (const uint32_t result = table.GetProp(decoder, kPropSourceColor, &oldColorId, sizeof oldColorId)) return result;
+    ZEL_TRY(table.GetProp(decoder, kPropSourceColor, &oldColorId, sizeof oldColorId));
     *colorId = MUtilsColorIDOld2New(cache.manager, oldColorId);
     return table.GetProp(decoder, kPropImageSize, size, sizeof *size);
 }
@@ -68,7 +68,7 @@ uint32_t levelFromData(const MCacheFile& cache, uint32_t kind, const void* data,
     if (kind == kImageDecoder) {
         auto* const slot = static_cast<MComponentHandle*>(const_cast<void*>(data));
         if (!*slot) return kBadArgument;
-        if (const uint32_t result = describeDecoder(cache, *slot, &size, &colorId)) return result;
+        ZEL_TRY(describeDecoder(cache, *slot, &size, &colorId));
         *level = std::make_shared<CacheLevel>(cache.vmm, CacheLevel::Kind::kDecoder, size, colorId);
         (*level)->decoderSlot = slot;
         return kOk;
@@ -77,9 +77,9 @@ uint32_t levelFromData(const MCacheFile& cache, uint32_t kind, const void* data,
     const auto stream = static_cast<MStreamHandle>(const_cast<void*>(data));
     uint32_t format = 0;
     MComponentHandle decoder = nullptr;
-    MStreamSeek(stream, 0, 0);
-    if (const uint32_t result = MdUtilsGetImgInfo(stream, &format, nullptr, nullptr)) return result;
-    if (const uint32_t result = MUtils_DecodeInit(cache.manager, stream, format, &decoder)) return result;
+    MStreamSeek(stream, kFromStart, 0);
+    ZEL_TRY(MdUtilsGetImgInfo(stream, &format, nullptr, nullptr));
+    ZEL_TRY(MUtils_DecodeInit(cache.manager, stream, format, &decoder));
     if (const uint32_t result = describeDecoder(cache, decoder, &size, &colorId)) {
         releaseDecoder(&decoder);
         return result;
@@ -132,11 +132,11 @@ private:
 template <class Take>
 uint32_t readStrips(MIDRHandle reader, const CacheLevel& level, LevelProgress& progress, Take take) {
     const __tag_size size = level.size;
-    if (const uint32_t result = MIDR_BeginGetData(reader, nullptr, 0, 0, 2, size.cx, size.cy)) return result;
+    ZEL_TRY(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, size.cx, size.cy));
     for (int32_t top = 0; top < size.cy; top += kStrip) {
         const __tag_rect strip = {0, top, size.cx, std::min(top + kStrip, size.cy)};
-        if (const uint32_t result = take(strip)) return result;
-        if (const uint32_t result = progress.add(stepsFor({size.cx, heightOf(strip)}))) return result;
+        ZEL_TRY(take(strip));
+        ZEL_TRY(progress.add(stepsFor({size.cx, heightOf(strip)})));
     }
     progress.keep();
     return MIDR_EndGetData(reader);
@@ -145,9 +145,8 @@ uint32_t readStrips(MIDRHandle reader, const CacheLevel& level, LevelProgress& p
 uint32_t makeBitmap(const MCacheFile& cache, CacheLevel& level, MIDRHandle reader, LevelProgress& progress) {
     SharedBitmap bitmap;
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(level.colorId, &format)) return result;
-    if (const uint32_t result = makeSharedBitmap(cache.vmm, level.colorId, level.size.cx, level.size.cy, 2, &bitmap))
-        return result;
+    ZEL_TRY(PixelFormat::of(level.colorId, &format));
+    ZEL_TRY(makeSharedBitmap(cache.vmm, level.colorId, level.size.cx, level.size.cy, 2, &bitmap));
     BitmapLock lock(bitmap.get());
     if (lock.result != kOk) return lock.result;
     lock.modified = true;
@@ -161,8 +160,7 @@ uint32_t makeBitmap(const MCacheFile& cache, CacheLevel& level, MIDRHandle reade
 
 uint32_t makeJpeg(const MCacheFile& cache, CacheLevel& level, MIDRHandle reader, LevelProgress& progress) {
     SharedBitmap band;
-    if (const uint32_t result = makeSharedBitmap(cache.vmm, level.colorId, level.size.cx, kStrip, 3, &band))
-        return result;
+    ZEL_TRY(makeSharedBitmap(cache.vmm, level.colorId, level.size.cx, kStrip, 3, &band));
     const BitmapLock lock(band.get());
     if (lock.result != kOk) return lock.result;
     const MStreamHandle stream = MStreamOpenFromMemoryBlock(nullptr, 4096);
@@ -196,12 +194,12 @@ uint32_t makeLevel(const MCacheFile& cache, CacheLevel& level) {
         return kOk;
     }
     LevelProgress progress(cache, level.size);
-    if (const uint32_t result = progress.add(0)) return result;
+    ZEL_TRY(progress.add(0));
 
     const BitmapLock lock(from.bitmap.get());
     if (lock.result != kOk) return lock.result;
     MIDRHandle reader = nullptr;
-    if (const uint32_t result = MIDR_CreateEx(nullptr, cache.vmm, cache.manager, 0, &reader)) return result;
+    ZEL_TRY(MIDR_CreateEx(nullptr, cache.vmm, cache.manager, 0, &reader));
     MSetDrDefProp(reader);
     uint32_t result = from.open(cache.manager, reader);
     if (result == kOk)
@@ -242,7 +240,7 @@ uint32_t CacheLevel::open(ZMCMHandle manager, MIDRHandle reader) {
     if (!m_block) return kUnsupported;
     close();
     void* memory = nullptr;
-    if (const uint32_t result = VMM_Lock(m_vmm, m_block, &memory)) return result;
+    ZEL_TRY(VMM_Lock(m_vmm, m_block, &memory));
     m_stream = MStreamOpenFromMemoryBlock(memory, m_bytes);
     uint32_t result = m_stream ? MUtils_DecodeInit(manager, m_stream, kFormatJpeg, &m_decoder) : kNoMemory;
     if (result == kOk) result = MIDR_AttachDecoder(reader, m_decoder);
@@ -261,10 +259,10 @@ uint32_t CacheLevel::keepJpeg(MStreamHandle stream) {
     if (bytes == 0) return kNoMemory;
     VMMBlockHandle block = nullptr;
     void* memory = nullptr;
-    if (const uint32_t result = VMM_Alloc(m_vmm, bytes, 1, &block)) return result;
+    ZEL_TRY(VMM_Alloc(m_vmm, bytes, 1, &block));
     uint32_t result = VMM_Lock(m_vmm, block, &memory);
     if (result == kOk) {
-        const bool complete = MStreamSeek(stream, 0, 0) == 0 && MStreamRead(stream, memory, bytes) == bytes;
+        const bool complete = MStreamSeek(stream, kFromStart, 0) == 0 && MStreamRead(stream, memory, bytes) == bytes;
         VMM_Unlock(m_vmm, block, 1);
         if (!complete) result = kNoMemory;
     }
@@ -306,7 +304,7 @@ uint32_t MCacheFile_InitFromData(MCacheFile& cache, uint32_t kind, const void* d
     cache.progress = progress;
     cache.progressUser = progressUser;
     CacheLevelHandle source;
-    if (const uint32_t result = levelFromData(cache, kind, data, &source)) return result;
+    ZEL_TRY(levelFromData(cache, kind, data, &source));
     if (source->size != cache.full) return kUnsupported;
     cache.source = source;
     buildLevels(cache);
@@ -355,7 +353,7 @@ uint32_t MCacheFile_SetCustomCache(MCacheFile& cache, uint32_t kind, const void*
     if (!data) return kBadArgument;
     cache.custom = nullptr;
     CacheLevelHandle made;
-    if (const uint32_t result = levelFromData(cache, kind, data, &made)) return result;
+    ZEL_TRY(levelFromData(cache, kind, data, &made));
     const __tag_size size = made->size, smallest = cache.smallest;
     if (size.cx > cache.full.cx || size.cy > cache.full.cy || kTolerance * size.cx < smallest.cx ||
         kTolerance * size.cy < smallest.cy)

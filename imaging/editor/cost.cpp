@@ -134,16 +134,14 @@ uint32_t BaseImg_GetPower(const MBImgDO& image, int32_t zoomWidth, int32_t zoomH
         if (operation.rotation == 90 || operation.rotation == 270) std::swap(crop.cx, crop.cy);
         const double ratio = std::max(double(zoomWidth) / crop.cx, double(zoomHeight) / crop.cy);
         const int32_t scale = ratio <= 0.125 ? 8 : ratio <= 0.25 ? 4 : ratio <= 0.5 ? 2 : 1;
-        if (const uint32_t result = MPD_GetPower_DecodeDCT(scale, crop.cx, crop.cy, &stage)) return result;
+        ZEL_TRY(MPD_GetPower_DecodeDCT(scale, crop.cx, crop.cy, &stage));
         *cost += stage;
         const uint32_t decoded = image.colorId == kColorBgr24 ? kColorYuvPlanar11 | kYuvBt601Full : image.colorId;
-        if (const uint32_t result =
-                MPD_GetPower_DCT2YUV(decoded, (crop.cx + scale - 1) / scale, (crop.cy + scale - 1) / scale, &stage))
-            return result;
+        ZEL_TRY(MPD_GetPower_DCT2YUV(decoded, (crop.cx + scale - 1) / scale, (crop.cy + scale - 1) / scale, &stage));
         *cost += stage;
     }
     const auto estimate = isPlain ? MPD_GetPower_Convert : resampleCost;
-    if (const uint32_t result = estimate(image.colorId, colorId, widthOf(rect), heightOf(rect), &stage)) return result;
+    ZEL_TRY(estimate(image.colorId, colorId, widthOf(rect), heightOf(rect), &stage));
     *cost += stage;
     return kOk;
 }

@@ -37,15 +37,13 @@ uint32_t convert(ZMCMHandle manager, const Placed& source, const Placed& destina
 
     PooledConverter converter;
     PixelFormat from, to;
-    if (const uint32_t result = PixelFormat::of(source.bitmap.colorId, &from)) return result;
-    if (const uint32_t result = PixelFormat::of(target.colorId, &to)) return result;
-    if (const uint32_t result =
-            converter.open(manager, destination.side(), source.side(), conversionTurn(type), !isSameSize && !fast))
-        return result;
+    ZEL_TRY(PixelFormat::of(source.bitmap.colorId, &from));
+    ZEL_TRY(PixelFormat::of(target.colorId, &to));
+    ZEL_TRY(converter.open(manager, destination.side(), source.side(), conversionTurn(type), !isSameSize && !fast));
     __tag_rect area = destination.frame.rect;
     if (available) {
         __tag_rect needed = {};
-        if (const uint32_t result = MPPAlign(converter.handle(), &area, &needed)) return result;
+        ZEL_TRY(MPPAlign(converter.handle(), &area, &needed));
         if (!contains(*available, needed)) return kBadArgument;
     }
     uint8_t *fromOrigin[3], *toOrigin[3];
@@ -77,14 +75,12 @@ uint32_t decode(DataBackup& backup) {
     if (backup.pixels) return kOk;
     if (!backup.encoded) return kBadArgument;
     SharedBitmap pixels;
-    if (const uint32_t result =
-            makeSharedBitmap(backup.vmm, backup.colorId, widthOf(backup.rect), heightOf(backup.rect), 2, &pixels))
-        return result;
+    ZEL_TRY(makeSharedBitmap(backup.vmm, backup.colorId, widthOf(backup.rect), heightOf(backup.rect), 2, &pixels));
     BitmapLock lock(pixels.get());
     if (lock.result != kOk) return lock.result;
     lock.modified = true;
     void* memory = nullptr;
-    if (const uint32_t result = VMM_Lock(backup.vmm, backup.encoded, &memory)) return result;
+    ZEL_TRY(VMM_Lock(backup.vmm, backup.encoded, &memory));
     const MStreamHandle stream = MStreamOpenFromMemoryBlock(memory, backup.encodedBytes);
     const uint32_t result = stream ? MdBitmapLoad(backup.manager, stream, kFormatJpeg, pixels.get()) : kNoMemory;
     if (stream) MStreamClose(stream);
@@ -103,10 +99,10 @@ uint32_t keepEncoded(DataBackup& backup, MStreamHandle stream) {
     const uint32_t bytes = MStreamGetSize(stream);
     if (bytes == 0) return kNoMemory;
     void* memory = nullptr;
-    if (const uint32_t result = VMM_Alloc(backup.vmm, bytes, 1, &backup.encoded)) return result;
+    ZEL_TRY(VMM_Alloc(backup.vmm, bytes, 1, &backup.encoded));
     uint32_t result = VMM_Lock(backup.vmm, backup.encoded, &memory);
     if (result == kOk) {
-        const bool complete = MStreamSeek(stream, 0, 0) == 0 && MStreamRead(stream, memory, bytes) == bytes;
+        const bool complete = MStreamSeek(stream, kFromStart, 0) == 0 && MStreamRead(stream, memory, bytes) == bytes;
         VMM_Unlock(backup.vmm, backup.encoded, 1);
         if (!complete) result = kNoMemory;
     }
@@ -141,8 +137,7 @@ uint32_t DBUtils_CreateDataBackup(VMMHandle vmm, ZMCMHandle manager, __tag_size 
                                   uint32_t colorId, DataBackupHandle* backup) {
     if (colorFamily(colorId) == kFamilyYuv) return kUnsupported;
     auto made = std::make_unique<DataBackup>();
-    if (const uint32_t result = makeSharedBitmap(vmm, colorId, widthOf(rect), heightOf(rect), 2, &made->pixels))
-        return result;
+    ZEL_TRY(makeSharedBitmap(vmm, colorId, widthOf(rect), heightOf(rect), 2, &made->pixels));
     made->vmm = vmm;
     made->manager = manager;
     made->zoom = zoom;
@@ -230,7 +225,7 @@ uint32_t DB_MoveData(DataBackup& backup, const __tag_rect& rect) {
     if (!backup.pixels || !fits(backup.zoom, rect, backup.rect)) return kBadArgument;
     if (rect == backup.rect) return kOk;
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(backup.colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(backup.colorId, &format));
     if (format.planes != 1) return kUnsupported;
     __tag_rect common;
     if (!MGetRectIntersect(backup.rect, rect, &common)) return DB_SetRegion(backup, rect);
@@ -261,7 +256,7 @@ uint32_t DB_MoveData(DataBackup& backup, const __tag_rect& rect) {
 
 uint32_t DB_Read(DataBackup& backup, const MBIMG_DBREQ& request, MBITMAP* output, bool fast) {
     if (request.zoom == backup.zoom && !contains(backup.rect, request.rect)) return kBadArgument;
-    if (const uint32_t result = decode(backup)) return result;
+    ZEL_TRY(decode(backup));
     const BitmapLock lock(backup.pixels.get());
     if (lock.result != kOk) return lock.result;
     return convert(backup.manager, Placed(*backup.pixels, frameOf(backup)), Placed(*output, request), &backup.rect,
@@ -273,7 +268,7 @@ uint32_t DB_Write(DataBackup& backup, const MBIMG_DBREQ& request, const MBITMAP&
     if (backup.isBorrowed) return kUnsupported;
     // Only the request's part of the backup is written, so that part is the destination.
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(backup.colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(backup.colorId, &format));
     BitmapLock lock(backup.pixels.get());
     if (lock.result != kOk) return lock.result;
     const MBITMAP part = MUtilsGetRectBmp(backup.rect, *backup.pixels, request.rect, format);
@@ -292,7 +287,7 @@ uint32_t DBUtils_DataBak2DataBak(DataBackup& to, DataBackup& from) {
     if (!isReady(from)) return kNotReady;
     const BitmapLock lock(from.pixels.get());
     if (lock.result != kOk) return lock.result;
-    if (const uint32_t result = DB_Write(to, frameOf(from), *from.pixels)) return result;
+    ZEL_TRY(DB_Write(to, frameOf(from), *from.pixels));
     invalidateAround(to, from.rect);
     return kOk;
 }

@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "imagelib/components/block.h"
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/geometry.h"
 
 namespace {
@@ -19,8 +19,8 @@ struct SourceFacts {
 
 uint32_t openDecoder(ZMCMHandle manager, MStreamHandle stream, MComponentHandle* decoder, SourceFacts* facts) {
     uint32_t fileFormat = 0, oldColorId = 0;
-    MStreamSeek(stream, 0, 0);
-    if (const uint32_t result = MdUtilsGetImgInfo(stream, &fileFormat, &facts->size, &facts->bits)) return result;
+    MStreamSeek(stream, kFromStart, 0);
+    ZEL_TRY(MdUtilsGetImgInfo(stream, &fileFormat, &facts->size, &facts->bits));
     if (MUtils_DecodeInit(manager, stream, fileFormat, decoder) != kOk) return kBadArgument;
     uint32_t result = decoderTable(*decoder).GetProp(*decoder, kPropSourceColor, &oldColorId, sizeof oldColorId);
     facts->colorId = MUtilsColorIDOld2New(manager, oldColorId);
@@ -53,7 +53,7 @@ uint32_t openSource(MBImgDO& image, uint32_t sourceType, const void* source, Sou
         return kOk;
     }
     image.ownsStream = sourceType == kImageFile;
-    image.stream = image.ownsStream ? MStreamOpenFromFileS(static_cast<const char*>(source), 1)
+    image.stream = image.ownsStream ? MStreamOpenFromFileS(static_cast<const char*>(source), kOpenToRead)
                                     : static_cast<MStreamHandle>(const_cast<void*>(source));
     if (!image.stream) {
         image.ownsStream = false;
@@ -258,8 +258,8 @@ uint32_t BaseImg_SetBorder(MBImgDO& image, const __tag_rect& rect) {
         return from % 16 == 0 && (size == to || (size - from) % 16 == 0);
     };
     if (!fits(rect.left, rect.right, width) || !fits(rect.top, rect.bottom, height)) return kUnsupported;
-    if (const uint32_t result = attachSource(image)) return result;
-    if (const uint32_t result = MIDR_SetProp(image.reader, kReaderCanvas, &rect, sizeof rect)) return result;
+    ZEL_TRY(attachSource(image));
+    ZEL_TRY(MIDR_SetProp(image.reader, kReaderCanvas, &rect, sizeof rect));
     dropBand(image);
     dropBackups(image);
     MTFM_Create(widthOf(rect), heightOf(rect), &image.transform);
@@ -310,7 +310,7 @@ uint32_t BaseImg_SetDataSource(MBImgDO& image, uint32_t sourceType, const void* 
     if (!source) return kBadArgument;
     if (!image.isReleased || !isSourceType(sourceType)) return kUnsupported;
     const __tag_size size = image.size;
-    if (const uint32_t result = takeSource(image, sourceType, source, &size)) return result;
+    ZEL_TRY(takeSource(image, sourceType, source, &size));
     image.isReleased = false;
     const uint32_t result = attachSource(image);
     if (result != kOk) BaseImg_ReleaseDataSource(image);
@@ -351,9 +351,7 @@ uint32_t BaseImg_EnableCacheFile(MBImgDO& image, bool enable) {
     dropCacheFile(image);
     image.levels.isOn = false;
     if (!enable) return kOk;
-    if (const uint32_t result =
-            MCacheFile_Create(image.vmm, image.manager, image.size.cx, image.size.cy, &image.levels.file))
-        return result;
+    ZEL_TRY(MCacheFile_Create(image.vmm, image.manager, image.size.cx, image.size.cy, &image.levels.file));
     image.levels.isOn = true;
     applyFitInfo(image);
     return kOk;
@@ -389,7 +387,7 @@ uint32_t BaseImg_SetCustomCache(MBImgDO& image, uint32_t kind, const void* sourc
     if (!source) return kBadArgument;
     if (!image.levels.file) return kUnsupported;
     if (kind != kImageFile) return MCacheFile_SetCustomCache(*image.levels.file, kind, source);
-    const MStreamHandle stream = MStreamOpenFromFileS(static_cast<const char*>(source), 1);
+    const MStreamHandle stream = MStreamOpenFromFileS(static_cast<const char*>(source), kOpenToRead);
     if (!stream) return kNoMemory;
     const uint32_t result = MCacheFile_SetCustomCache(*image.levels.file, kImageStream, stream);
     closeCustomCache(image);  // the earlier one, which nothing reads any more

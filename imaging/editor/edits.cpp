@@ -9,7 +9,7 @@ template <class OnPhoto, class OnMask>
 uint32_t editBoth(MIMGSession& session, OnPhoto onPhoto, OnMask onMask) {
     MBImgDO& photo = *session.photo;
     const MTFM before = photo.transform;
-    if (const uint32_t result = onPhoto(photo)) return result;
+    ZEL_TRY(onPhoto(photo));
     if (session.mask) {
         if (const uint32_t result = onMask(session.mask)) {
             BaseImg_Restore(photo, before);
@@ -63,7 +63,7 @@ uint32_t MIMG_Resize(MIMG_HANDLE image, int32_t width, int32_t height) {
     if (!image) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     int32_t nowWidth, nowHeight;
-    if (const uint32_t result = MIMG_GetSize(image, &nowWidth, &nowHeight)) return result;
+    ZEL_TRY(MIMG_GetSize(image, &nowWidth, &nowHeight));
     if (nowWidth == width && nowHeight == height) return kOk;
     return edit(
         image, [&](MBImgDO& photo) { return BaseImg_Resize(photo, width, height); },
@@ -93,7 +93,7 @@ uint32_t MIMG_RemoveLastOperation(MIMG_HANDLE image, uint32_t value) {
     if (image->isBusy()) return kNotReady;
     if (!image->photo) return kUnsupported;
     MBIMG_OPINFO last;
-    if (const uint32_t result = MStack_Pop(image->operations, &last, sizeof last)) return result;
+    ZEL_TRY(MStack_Pop(image->operations, &last, sizeof last));
     const uint32_t result = editBoth(
         *image,
         [&](MBImgDO& photo) {
@@ -153,12 +153,9 @@ uint32_t MIMG_GetPower(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight,
     double photoCost = 0, maskCost = 0;
     if (!image->blends) {
         if (!image->photo) return kBadArgument;
-        if (const uint32_t result = BaseImg_GetPower(*image->photo, zoomWidth, zoomHeight, *rect, colorId, &photoCost))
-            return result;
+        ZEL_TRY(BaseImg_GetPower(*image->photo, zoomWidth, zoomHeight, *rect, colorId, &photoCost));
     }
-    if (image->mask)
-        if (const uint32_t result = MIMG_GetPower(image->mask, zoomWidth, zoomHeight, rect, 0x64001000, &maskCost))
-            return result;
+    if (image->mask) ZEL_TRY(MIMG_GetPower(image->mask, zoomWidth, zoomHeight, rect, 0x64001000, &maskCost));
     *cost = photoCost + maskCost;
     return kOk;
 }

@@ -23,8 +23,8 @@ uint32_t MIMG_SetMask(MIMG_HANDLE image, MIMG_HANDLE mask) {
     for (MIMG_HANDLE next = mask; next; next = next->mask)
         if (next == image) return kBadArgument;
     __tag_size size, maskSize;
-    if (const uint32_t result = MIMG_GetSize(image, &size.cx, &size.cy)) return result;
-    if (const uint32_t result = MIMG_GetSize(mask, &maskSize.cx, &maskSize.cy)) return result;
+    ZEL_TRY(MIMG_GetSize(image, &size.cx, &size.cy));
+    ZEL_TRY(MIMG_GetSize(mask, &maskSize.cx, &maskSize.cy));
     if (size != maskSize) return kUnsupported;
     image->mask = mask;
     image->maskMode = 0;
@@ -82,9 +82,9 @@ uint32_t MIMG_SetFillColor(MIMG_HANDLE image, const uint8_t* color) {
     if (image->isBusy()) return kNotReady;
     if (image->sourceFormat != kFormatSwf && image->sourceFormat != kFormatSvg) return kUnsupported;
     uint8_t yuv[3];
-    if (const uint32_t result = MRgb2Yuv(image->manager, color, yuv)) return result;
+    ZEL_TRY(MRgb2Yuv(image->manager, color, yuv));
     if (!image->photo) return kBadArgument;
-    if (const uint32_t result = BaseImg_SetFillColor(*image->photo, color)) return result;
+    ZEL_TRY(BaseImg_SetFillColor(*image->photo, color));
     keepFillColor(*image, color, yuv);
     return kOk;
 }
@@ -95,7 +95,7 @@ uint32_t MIMG_SetFillColorEx(MIMG_HANDLE image, const uint8_t* color, uint32_t f
     const bool isVector = fileFormat == kFormatSwf || fileFormat == kFormatSvg;
     if (!isVector && fileFormat != kFormatPng) return kUnsupported;
     uint8_t yuv[3];
-    if (const uint32_t result = MRgb2Yuv(image->manager, color, yuv)) return result;
+    ZEL_TRY(MRgb2Yuv(image->manager, color, yuv));
     if (isVector) return image->photo ? kUnsupported : kBadArgument;
     image->isFillTransparent = color[3] == 0;
     keepFillColor(*image, color, yuv);
@@ -169,7 +169,7 @@ uint8_t hidingValue(const MIMGSession& session) { return session.maskMode == 0 ?
 
 uint32_t readMask(MIMGSession& session, const Read& read, const __tag_rect& band, MBITMAP& mask) {
     uint32_t isFree = 0;
-    if (const uint32_t result = MIMG_IsFreeRotated(session.mask, &isFree)) return result;
+    ZEL_TRY(MIMG_IsFreeRotated(session.mask, &isFree));
     if (isFree) {
         fillGray(mask, hidingValue(session));
         return kOk;
@@ -190,7 +190,7 @@ uint32_t drawUnderMask(MIMGSession& session, const Read& read, MBITMAP& output) 
     const uint32_t family = colorFamily(output.colorId);
     const uint32_t colorId = family == kFamilyRgb || family == kFamilyRgbAlpha ? kColorBgr24 : output.colorId;
     PixelFormat outputFormat, maskFormat;
-    if (const uint32_t result = PixelFormat::of(output.colorId, &outputFormat)) return result;
+    ZEL_TRY(PixelFormat::of(output.colorId, &outputFormat));
 
     BandMemory imageMemory(session.vmm), maskMemory(session.vmm);
     const bool inverted = session.maskMode != 0;
@@ -200,32 +200,29 @@ uint32_t drawUnderMask(MIMGSession& session, const Read& read, MBITMAP& output) 
     for (int32_t i = 0; i < bands.count; ++i) {
         const __tag_rect band = bands.at(i);
         MBITMAP mask, image;
-        if (const uint32_t result = maskMemory.attach(&mask, kColorGray8 | kYuvBt601Full, band)) return result;
+        ZEL_TRY(maskMemory.attach(&mask, kColorGray8 | kYuvBt601Full, band));
         int32_t count = 1;
         runs[0] = {band, 1};
         if (session.mask) {
-            if (const uint32_t result = readMask(session, read, band, mask)) return result;
+            ZEL_TRY(readMask(session, read, band, mask));
             const int32_t threshold = inverted ? session.lowThreshold : session.highThreshold;
-            if (const uint32_t result = MCalcRectFromMaskData(mask, inverted, band, kMaskCell, threshold, strips.data(),
-                                                              runs.data(), &count))
-                return result;
+            ZEL_TRY(
+                MCalcRectFromMaskData(mask, inverted, band, kMaskCell, threshold, strips.data(), runs.data(), &count));
         }
         for (int32_t k = 0; k < count; ++k) {
             if (!runs[k].needed) continue;
             Read part = read;
             part.rect = runs[k].rect;
-            if (const uint32_t result = imageMemory.attach(&image, colorId, part.rect)) return result;
-            if (const uint32_t result = readPhoto(*session.photo, part, image, heightOf(part.rect))) return result;
+            ZEL_TRY(imageMemory.attach(&image, colorId, part.rect));
+            ZEL_TRY(readPhoto(*session.photo, part, image, heightOf(part.rect)));
             if (session.isFillTransparent) continue;
             // From the output's own corner: there chroma begins, and runs are multiples of whole samples away from it.
             const __tag_rect run = moved(part.rect, -read.rect.left, -read.rect.top);
             const MBITMAP cover = MUtilsGetRectBmp(band, mask, part.rect, maskFormat);
             MBITMAP target = MUtilsGetRectBmp({0, 0, output.width, output.height}, output, run, outputFormat);
             // Without a mask its memory is 0, which the first mode draws in full.
-            if (const uint32_t result =
-                    MUtils_MergeWithAlphaEx(image, target, cover, !inverted || !session.mask, nullptr, &session.opacity,
-                                            session.lowThreshold, session.highThreshold))
-                return result;
+            ZEL_TRY(MUtils_MergeWithAlphaEx(image, target, cover, !inverted || !session.mask, nullptr, &session.opacity,
+                                            session.lowThreshold, session.highThreshold));
         }
     }
     return kOk;
@@ -256,17 +253,15 @@ uint32_t MIMG_GetMarkData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeig
         return withPhoto(
             image, [&](MBImgDO& photo) { return BaseImg_GetMarkData(photo, zoomWidth, zoomHeight, *rect, *mark); });
     SharedBitmap mask;
-    if (const uint32_t result =
-            makeSharedBitmap(image->vmm, kColorGray8 | kYuvBt601Full, widthOf(*rect), heightOf(*rect), 3, &mask))
-        return result;
+    ZEL_TRY(makeSharedBitmap(image->vmm, kColorGray8 | kYuvBt601Full, widthOf(*rect), heightOf(*rect), 3, &mask));
     const BitmapLock lock(mask.get());
     if (lock.result != kOk) return lock.result;
     uint32_t isFree = 0;
-    if (const uint32_t result = MIMG_IsFreeRotated(image->mask, &isFree)) return result;
+    ZEL_TRY(MIMG_IsFreeRotated(image->mask, &isFree));
     if (isFree)
         fillGray(*mask, hidingValue(*image));
-    else if (const uint32_t result = MIMG_GetZoomData(image->mask, zoomWidth, zoomHeight, rect, mask.get()))
-        return result;
+    else
+        ZEL_TRY(MIMG_GetZoomData(image->mask, zoomWidth, zoomHeight, rect, mask.get()));
     keepMask(*image, {zoomWidth, zoomHeight}, *rect, *mask);
 
     const bool inverted = image->maskMode != 0;

@@ -50,13 +50,12 @@ uint32_t readPhoto(MBImgDO& photo, const Read& read, MBITMAP& output, int32_t li
     if (read.fast || heightOf(rect) <= linesAtOnce || !isLarge)
         return BaseImg_GetZoomData(photo, read.zoom.cx, read.zoom.cy, rect, output, read.fast);
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(output.colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(output.colorId, &format));
     const Blocks blocks = Blocks::of(rect, isOnItsSide(photo));
     for (int32_t i = 0; i < blocks.count; ++i) {
         const __tag_rect part = blocks.at(i);
         MBITMAP view = MUtilsGetRectBmp(rect, output, part, format);
-        if (const uint32_t result = BaseImg_GetZoomData(photo, read.zoom.cx, read.zoom.cy, part, view, false))
-            return result;
+        ZEL_TRY(BaseImg_GetZoomData(photo, read.zoom.cx, read.zoom.cy, part, view, false));
     }
     return kOk;
 }
@@ -88,7 +87,7 @@ uint32_t readRect(MIMGSession& session, const Read& read, MBITMAP& output) {
     __tag_rect parts[5];
     uint32_t present[5];
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(output.colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(output.colorId, &format));
     if (read.splitsAtBackup && splitAtBackup(session, read, format, parts, present)) {
         uint32_t result = kOk;
         for (int i = 0; i < 5 && result == kOk; ++i) {
@@ -100,8 +99,7 @@ uint32_t readRect(MIMGSession& session, const Read& read, MBITMAP& output) {
         }
         if (result == kOk) return kOk;
     }
-    if (read.prepares && !session.save)
-        if (const uint32_t result = prepare(session, read, output.colorId)) return result;
+    if (read.prepares && !session.save) ZEL_TRY(prepare(session, read, output.colorId));
     if (session.mask || session.blends) return drawUnderMask(session, read, output);
     const bool isTall = heightOf(read.rect) > read.lines && !session.save;
     return readPhoto(*session.photo, read, output, isTall ? Blocks::of(read.rect, false).size : read.lines);
@@ -131,8 +129,7 @@ uint32_t plan(MIMGSession& session, StepRead& steps) {
         for (int i = 1; i < 5; ++i)
             if (present[i]) steps.parts[i] = Blocks::of(parts[i], byColumns);
     } else {
-        if (!session.save)
-            if (const uint32_t result = prepare(session, read, steps.output.colorId)) return result;
+        if (!session.save) ZEL_TRY(prepare(session, read, steps.output.colorId));
         steps.prepared = steps.rect;
         steps.parts[1] = Blocks::of(steps.rect, byColumns);
     }
@@ -142,7 +139,7 @@ uint32_t plan(MIMGSession& session, StepRead& steps) {
 
 uint32_t doStep(MIMGSession& session, StepRead& steps) {
     if (steps.next == steps.parts[0].count && steps.prepared != steps.rect) {
-        if (const uint32_t result = prepare(session, {steps.zoom, steps.rect}, steps.output.colorId)) return result;
+        ZEL_TRY(prepare(session, {steps.zoom, steps.rect}, steps.output.colorId));
         steps.prepared = steps.rect;
     }
     int32_t index = steps.next;
@@ -197,8 +194,8 @@ uint32_t MIMG_GetZoomDataStart(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoo
     made->updateBackup = updateBackup != 0;
     made->zoom = {zoomWidth, zoomHeight};
     made->rect = *rect;
-    if (const uint32_t result = PixelFormat::of(output->colorId, &made->format)) return result;
-    if (const uint32_t result = plan(*image, *made)) return result;
+    ZEL_TRY(PixelFormat::of(output->colorId, &made->format));
+    ZEL_TRY(plan(*image, *made));
     if (steps) *steps = made->steps;
     image->steps = std::move(made);
     return kOk;
@@ -210,7 +207,7 @@ uint32_t MIMG_GetZoomDataDoStep(MIMG_HANDLE image) {
     StepRead& steps = *image->steps;
     if (steps.next >= steps.steps) return kFinished;
     const BackupUse backups(image->photo, steps.useBackup, steps.updateBackup);
-    if (const uint32_t result = doStep(*image, steps)) return result;
+    ZEL_TRY(doStep(*image, steps));
     return ++steps.next < steps.steps ? kOk : kFinished;
 }
 
@@ -237,20 +234,16 @@ uint32_t MIMG_FitInDataBackupPrepare(MIMG_HANDLE image, int32_t width, int32_t h
         // The pixels themselves are thrown away: what counts is the copy that the reads leave behind.
         SharedBitmap band;
         const __tag_rect largest = blocks.at(0);
-        if (const uint32_t result =
-                makeSharedBitmap(image->vmm, colorId, widthOf(largest), heightOf(largest), 3, &band))
-            return result;
+        ZEL_TRY(makeSharedBitmap(image->vmm, colorId, widthOf(largest), heightOf(largest), 3, &band));
         const BitmapLock lock(band.get());
         if (lock.result != kOk) return lock.result;
-        if (const uint32_t result = MIMG_PrepareGetZoomData(image, width, height, &all, colorId)) return result;
+        ZEL_TRY(MIMG_PrepareGetZoomData(image, width, height, &all, colorId));
         for (int32_t i = 0; i < blocks.count; ++i) {
             const __tag_rect part = blocks.at(i);
             MBITMAP view = *band;
             view.width = widthOf(part);
             view.height = heightOf(part);
-            if (const uint32_t result =
-                    readRect(*image, {{width, height}, part, false, false, false, heightOf(part)}, view))
-                return result;
+            ZEL_TRY(readRect(*image, {{width, height}, part, false, false, false, heightOf(part)}, view));
         }
         return kOk;
     });

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/editor_internal.h"
 #include "platform/platform.h"
 
@@ -67,19 +67,18 @@ uint32_t openEncoder(MIMGSession& session, SaveRun& save, uint32_t fileFormat, u
 uint32_t startFile(MIMGSession& session, SaveRun& save, uint32_t destinationType, uint32_t fileFormat,
                    const void* destination, uint32_t quality) {
     __tag_size size;
-    if (const uint32_t result = MIMG_GetSize(&session, &size.cx, &size.cy)) return result;
+    ZEL_TRY(MIMG_GetSize(&session, &size.cx, &size.cy));
     planBands(save, size);
     const uint32_t colorId = bandColor(session, fileFormat);
-    if (const uint32_t result = PixelFormat::of(colorId, &save.format)) return result;
-    if (const uint32_t result = makeSharedBitmap(session.vmm, colorId, size.cx, save.bandHeight, 3, &save.band))
-        return result;
+    ZEL_TRY(PixelFormat::of(colorId, &save.format));
+    ZEL_TRY(makeSharedBitmap(session.vmm, colorId, size.cx, save.bandHeight, 3, &save.band));
     if (destinationType == kImageFile) {
         save.file = std::make_unique<NewFile>(static_cast<const char*>(destination));
         save.stream = save.file->stream();
         if (!save.stream) return kWriteFailed;
     } else {
         save.stream = static_cast<MStreamHandle>(const_cast<void*>(destination));
-        MStreamSeek(save.stream, 0, 0);
+        MStreamSeek(save.stream, kFromStart, 0);
     }
     return openEncoder(session, save, fileFormat, colorId, quality);
 }
@@ -106,7 +105,7 @@ uint32_t saveBand(MIMGSession& session, SaveRun& save) {
     if (hasAlpha) MUtilsBitmapFillMemory(save.band.get());
     MBITMAP band = *save.band;
     int32_t lines = band.height = rect.bottom - rect.top;
-    if (const uint32_t result = MIMG_GetZoomData(&session, size.cx, size.cy, &rect, &band)) return result;
+    ZEL_TRY(MIMG_GetZoomData(&session, size.cx, size.cy, &rect, &band));
     return MIEnc_Scanlines(save.encoder, band.plane, band.pitch, &lines);
 }
 
@@ -183,8 +182,7 @@ uint32_t MIMG_SaveEnd(MIMG_HANDLE image, uint32_t* complete) {
 uint32_t MIMG_Save(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, const void* destination,
                    uint32_t quality) {
     int32_t steps = 0;
-    if (const uint32_t result = MIMG_SaveStart(image, destinationType, fileFormat, destination, quality, &steps))
-        return result;
+    ZEL_TRY(MIMG_SaveStart(image, destinationType, fileFormat, destination, quality, &steps));
     uint32_t result = kOk, complete = 0;
     for (int32_t i = 1; i <= steps && result == kOk; ++i) {
         result = MIMG_SaveDoStep(image);
@@ -200,7 +198,7 @@ uint32_t MIMG_Save(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFor
 uint32_t MImgSave2Bitmap(MIMG_HANDLE image, MBITMAP* bitmap) {
     if (!image || !bitmap) return kBadArgument;
     int32_t width, height;
-    if (const uint32_t result = MIMG_GetSize(image, &width, &height)) return result;
+    ZEL_TRY(MIMG_GetSize(image, &width, &height));
     const __tag_rect rect = {0, 0, std::min(width, bitmap->width), std::min(height, bitmap->height)};
     return MIMG_GetZoomData(image, width, height, &rect, bitmap);
 }

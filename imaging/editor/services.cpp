@@ -40,7 +40,7 @@ uint32_t MStack_GetTopItem(const MSTACK& stack, const void** item, uint32_t* siz
 uint32_t MProgressInit(ZMCMHandle manager) {
     const double none = 0;
     const int32_t never = -1;
-    if (const uint32_t result = MProgressPerfDataSet(manager, &none, &none)) return result;
+    ZEL_TRY(MProgressPerfDataSet(manager, &none, &none));
     return ZMCM_SetGlobalData(manager, kSharedEditorProgressLast, &never, sizeof never);
 }
 
@@ -62,16 +62,12 @@ uint32_t MProgressUninit(ZMCMHandle manager, MIMGProgressProc progress, void* us
 }
 
 uint32_t MProgressPerfDataSet(ZMCMHandle manager, const double* total, const double* done) {
-    if (total)
-        if (const uint32_t result = ZMCM_SetGlobalData(manager, kSharedEditorProgressTime1, total, sizeof *total))
-            return result;
+    if (total) ZEL_TRY(ZMCM_SetGlobalData(manager, kSharedEditorProgressTime1, total, sizeof *total));
     return done ? ZMCM_SetGlobalData(manager, kSharedEditorProgressTime2, done, sizeof *done) : kOk;
 }
 
 uint32_t MProgressPerfDataGet(ZMCMHandle manager, double* total, double* done) {
-    if (total)
-        if (const uint32_t result = ZMCM_GetGlobalData(manager, kSharedEditorProgressTime1, total, sizeof *total))
-            return result;
+    if (total) ZEL_TRY(ZMCM_GetGlobalData(manager, kSharedEditorProgressTime1, total, sizeof *total));
     return done ? ZMCM_GetGlobalData(manager, kSharedEditorProgressTime2, done, sizeof *done) : kOk;
 }
 
@@ -82,7 +78,7 @@ uint32_t MdBitmapVMM_Init(MBITMAP_VMM* bitmap, VMMHandle vmm, uint32_t colorId, 
     *bitmap = {{colorId, width, height, {}, {}}, vmm, nullptr};
     if (!vmm) return kOk;
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(colorId, &format));
     return MGetLineBytes(format, width, bitmap->pitch);
 }
 
@@ -90,7 +86,7 @@ uint32_t MdBitmapVMM_InitFromMemory(MBITMAP_VMM* bitmap, VMMHandle vmm, VMMBlock
                                     int32_t width, int32_t height, const int32_t pitch[3]) {
     if (!bitmap || width < 1 || height < 1) return kBadArgument;
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(colorId, &format));
     *bitmap = {{colorId, width, height, {}, {}}, vmm, block};
     std::copy_n(pitch, format.planes == 3 ? 3 : 1, bitmap->pitch);
     return kOk;
@@ -101,8 +97,8 @@ uint32_t MdBitmapVMM_Alloc(MBITMAP_VMM* bitmap, uint32_t priority) {
     if (!bitmap->vmm) return MdBitmapAlloc(bitmap);
     PixelFormat format;
     uint32_t bytes = 0;
-    if (const uint32_t result = PixelFormat::of(bitmap->colorId, &format)) return result;
-    if (const uint32_t result = MGetMemoryCost(format, bitmap->height, bitmap->pitch, &bytes)) return result;
+    ZEL_TRY(PixelFormat::of(bitmap->colorId, &format));
+    ZEL_TRY(MGetMemoryCost(format, bitmap->height, bitmap->pitch, &bytes));
     return VMM_Alloc(bitmap->vmm, bytes, priority, &bitmap->block);
 }
 
@@ -112,9 +108,9 @@ uint32_t lock(MBITMAP_VMM* bitmap, uint32_t (*lockBlock)(VMMHandle, VMMBlockHand
     if (!bitmap) return kBadArgument;
     if (!bitmap->vmm || !bitmap->block) return kOk;
     PixelFormat format;
-    if (const uint32_t result = PixelFormat::of(bitmap->colorId, &format)) return result;
+    ZEL_TRY(PixelFormat::of(bitmap->colorId, &format));
     void* memory = nullptr;
-    if (const uint32_t result = lockBlock(bitmap->vmm, bitmap->block, &memory)) return result;
+    ZEL_TRY(lockBlock(bitmap->vmm, bitmap->block, &memory));
     bitmap->plane[0] = static_cast<uint8_t*>(memory);
     if (format.planes != 3) return kOk;
     const int64_t lines = roundUp(bitmap->height, 8 * format.vertical);
@@ -164,8 +160,8 @@ uint32_t makeSharedBitmap(VMMHandle vmm, uint32_t colorId, int32_t width, int32_
         MdBitmapVMM_Free(last);
         delete last;
     });
-    if (const uint32_t result = MdBitmapVMM_Init(made.get(), vmm, colorId, width, height)) return result;
-    if (const uint32_t result = MdBitmapVMM_Alloc(made.get(), priority)) return result;
+    ZEL_TRY(MdBitmapVMM_Init(made.get(), vmm, colorId, width, height));
+    ZEL_TRY(MdBitmapVMM_Alloc(made.get(), priority));
     *bitmap = made;
     return kOk;
 }
@@ -175,13 +171,13 @@ uint32_t MUtils_ConvertStream2VMMStream(VMMHandle vmm, MStreamHandle stream, VMM
     if (!vmm || !stream || !block || !copy) return kBadArgument;
     const uint32_t size = MStreamGetSize(stream), position = MStreamTell(stream);
     void* memory = nullptr;
-    if (const uint32_t result = VMM_Alloc(vmm, size, 2, block)) return result;
+    ZEL_TRY(VMM_Alloc(vmm, size, 2, block));
     uint32_t result = VMM_Lock(vmm, *block, &memory);
     if (result == kOk) {
-        const bool complete = MStreamSeek(stream, 0, 0) == 0 && MStreamRead(stream, memory, size) == size;
+        const bool complete = MStreamSeek(stream, kFromStart, 0) == 0 && MStreamRead(stream, memory, size) == size;
         *copy = complete ? MStreamOpenFromMemoryBlock(memory, size) : nullptr;
         if (!*copy) result = kNoMemory;
-        MStreamSeek(stream, 0, static_cast<int32_t>(position));
+        MStreamSeek(stream, kFromStart, static_cast<int32_t>(position));
     }
     if (result != kOk) {
         VMM_Free(vmm, *block);
@@ -240,14 +236,13 @@ uint32_t MUtils_DecodeInit(ZMCMHandle manager, MStreamHandle stream, uint32_t fi
     if (subtype == 0) return kBadArgument;
     const uint32_t position = MStreamTell(stream);
     uint32_t ids[10] = {};
-    if (const uint32_t result = MdUtilsFindCodecComponents(manager, kTypeDecoder | subtype, ids, std::size(ids)))
-        return result;
+    ZEL_TRY(MdUtilsFindCodecComponents(manager, kTypeDecoder | subtype, ids, std::size(ids)));
     uint32_t result = kUnsupported;
     for (const uint32_t id : ids) {
         if (id == 0) break;
         result = ZMCM_CreateComponent(manager, id, decoder);
         if (result == kOk) {
-            MStreamSeek(stream, 0, static_cast<int32_t>(position));
+            MStreamSeek(stream, kFromStart, static_cast<int32_t>(position));
             result = decoderTable(*decoder).Init(*decoder, stream);
             if (result == kOk) return kOk;
             releaseDecoder(decoder);
@@ -265,18 +260,18 @@ void releaseDecoder(MComponentHandle* decoder) {
 uint32_t MUtils_GetDataSourceImgFomat(uint32_t sourceType, const void* source, uint32_t* fileFormat) {
     if (sourceType != kImageFile && sourceType != kImageStream) return kBadArgument;
     const bool isFile = sourceType == kImageFile;
-    const MStreamHandle stream = isFile ? MStreamOpenFromFileS(static_cast<const char*>(source), 1)
+    const MStreamHandle stream = isFile ? MStreamOpenFromFileS(static_cast<const char*>(source), kOpenToRead)
                                         : static_cast<MStreamHandle>(const_cast<void*>(source));
     if (!stream) return kWriteFailed;
     const uint32_t position = MStreamTell(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     uint32_t found = 0;
     const uint32_t result = MdUtilsGetImgInfo(stream, &found, nullptr, nullptr);
     if (result == kOk) *fileFormat = found;
     if (isFile)
         MStreamClose(stream);
     else if (position != UINT32_MAX)
-        MStreamSeek(stream, 0, static_cast<int32_t>(position));
+        MStreamSeek(stream, kFromStart, static_cast<int32_t>(position));
     return result;
 }
 
@@ -289,7 +284,7 @@ uint32_t CreateMIMGFormData(MMemContext context, VMMHandle vmm, ZMCMHandle manag
                             const void* source, MIMG_HANDLE* image) {
     if (!source || !image) return kBadArgument;
     MIMG_HANDLE made = nullptr;
-    if (const uint32_t result = MIMG_CreateEx(context, vmm, manager, 0, &made)) return result;
+    ZEL_TRY(MIMG_CreateEx(context, vmm, manager, 0, &made));
     if (const uint32_t result = MIMG_Init(made, sourceType, kFormatUnknown, source)) {
         MIMG_Destroy(made);
         return result;

@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "imagelib/components/block.h"
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/read.h"
 #include "imaging/editor/save_run.h"
 
@@ -53,7 +53,7 @@ void releaseImage(MIMGSession& session) {
 
 uint32_t recordSource(MIMGSession& session, uint32_t sourceType, uint32_t fileFormat, const void* source) {
     if ((sourceType == kImageFile || sourceType == kImageStream) && fileFormat == kFormatUnknown)
-        if (const uint32_t result = MUtils_GetDataSourceImgFomat(sourceType, source, &fileFormat)) return result;
+        ZEL_TRY(MUtils_GetDataSourceImgFomat(sourceType, source, &fileFormat));
     if (sourceType == kImageFile) {
         session.path = static_cast<const char*>(source);
         source = session.path.c_str();
@@ -94,11 +94,11 @@ uint32_t probeSource(MIMGSession& session) {
     if ((!isFile && session.sourceType != kImageStream) || session.sourceFormat == kFormatSwf ||
         session.sourceFormat == kFormatSvg)
         return kOk;
-    const MStreamHandle stream = isFile ? MStreamOpenFromFileS(session.path.c_str(), 1)
+    const MStreamHandle stream = isFile ? MStreamOpenFromFileS(session.path.c_str(), kOpenToRead)
                                         : static_cast<MStreamHandle>(const_cast<void*>(session.source));
     if (!stream) return kWriteFailed;
     const uint32_t position = MStreamTell(stream);
-    MStreamSeek(stream, 0, 0);
+    MStreamSeek(stream, kFromStart, 0);
     uint32_t fileFormat = 0;
     uint32_t result = MdUtilsGetImgInfo(stream, &fileFormat, nullptr, nullptr);
     if (result == kOk && fileFormat == kFormatJpeg)
@@ -108,7 +108,7 @@ uint32_t probeSource(MIMGSession& session) {
     if (isFile)
         MStreamClose(stream);
     else if (position != UINT32_MAX)
-        MStreamSeek(stream, 0, static_cast<int32_t>(position));
+        MStreamSeek(stream, kFromStart, static_cast<int32_t>(position));
     return result;
 }
 
@@ -130,11 +130,11 @@ void applySettings(MIMGSession& session) {
 
 uint32_t attach(MIMGSession& session, uint32_t sourceType, uint32_t fileFormat, const void* source) {
     if (!session.vmm) {
-        if (const uint32_t result = VMM_Create(session.context, &session.vmm)) return result;
+        ZEL_TRY(VMM_Create(session.context, &session.vmm));
         session.ownsVmm = true;
     }
-    if (const uint32_t result = recordSource(session, sourceType, fileFormat, source)) return result;
-    if (const uint32_t result = probeSource(session)) return result;
+    ZEL_TRY(recordSource(session, sourceType, fileFormat, source));
+    ZEL_TRY(probeSource(session));
     const bool isBitmap = sourceType == kImageBitmap || sourceType == kImageSwappedBitmap;
     const bool isDecodable =
         (sourceType == kImageFile || sourceType == kImageStream) && session.sourceFormat == kFormatJpeg;
@@ -168,7 +168,7 @@ uint32_t MIMG_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, u
                        MIMG_HANDLE* image) {
     if (!image) return kBadArgument;
     *image = nullptr;
-    if (const uint32_t result = MIMG_Create(context, manager, image)) return result;
+    ZEL_TRY(MIMG_Create(context, manager, image));
     (*image)->vmm = vmm;
     (*image)->advancedEditing = advancedEditing != 0;
     return kOk;
@@ -210,7 +210,7 @@ uint32_t MIMG_Reset(MIMG_HANDLE image) {
     if (image->mask && image->mask->photo) {
         maskOperations = image->mask->operations;
         maskBefore = image->mask->photo->transform;
-        if (const uint32_t result = MIMG_Reset(image->mask)) return result;
+        ZEL_TRY(MIMG_Reset(image->mask));
     }
     const MBIMG_OPINFO now = BaseImg_GetOpInfo(*image->photo);
     const uint32_t result = BaseImg_Operation(*image->photo, {0, 0, now.sourceWidth, now.sourceHeight}, 0, 0,
@@ -288,7 +288,7 @@ uint32_t MIMG_GetSourceFormat(MIMG_HANDLE image, uint32_t* colorId) {
 
 uint32_t MIMG_ReleaseDataSource(MIMG_HANDLE image, uint32_t) {
     return withPhoto(image, [&](MBImgDO& photo) {
-        if (const uint32_t result = BaseImg_ReleaseDataSource(photo)) return result;
+        ZEL_TRY(BaseImg_ReleaseDataSource(photo));
         image->path.clear();
         image->sourceType = UINT32_MAX;
         image->sourceFormat = 0;
@@ -302,7 +302,7 @@ uint32_t MIMG_ReleaseDataSource(MIMG_HANDLE image, uint32_t) {
 uint32_t MIMG_SetDataSource(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, const void* source) {
     return withPhoto(image, [&](MBImgDO& photo) {
         if (!image->isReleased) return kUnsupported;
-        if (const uint32_t result = BaseImg_SetDataSource(photo, sourceType, source)) return result;
+        ZEL_TRY(BaseImg_SetDataSource(photo, sourceType, source));
         if (const uint32_t result = recordSource(*image, sourceType, fileFormat, source)) {
             BaseImg_ReleaseDataSource(photo);
             return result;

@@ -115,8 +115,7 @@ uint32_t MIMG_SetProgressFunc(MIMG_HANDLE image, MIMGProgressProc progress, void
 uint32_t MIMG_EnableCache(MIMG_HANDLE image, uint32_t enable) {
     if (!image || !image->photo) return kBadArgument;
     BaseImg_EnableCache(*image->photo, enable != 0);
-    if (image->mask)
-        if (const uint32_t result = MIMG_EnableCache(image->mask, enable)) return result;
+    if (image->mask) ZEL_TRY(MIMG_EnableCache(image->mask, enable));
     image->hasCache = enable != 0;
     return kOk;
 }
@@ -130,8 +129,7 @@ uint32_t MIMG_IsEnableCache(MIMG_HANDLE image, uint32_t* enabled) {
 uint32_t MIMG_SetMaxCacheMem(MIMG_HANDLE image, uint32_t bytes) {
     if (!image || !image->photo) return kBadArgument;
     BaseImg_SetCacheMaxMem(*image->photo, bytes);
-    if (image->mask)
-        if (const uint32_t result = MIMG_SetMaxCacheMem(image->mask, bytes)) return result;
+    if (image->mask) ZEL_TRY(MIMG_SetMaxCacheMem(image->mask, bytes));
     image->cacheMemory = bytes;
     return kOk;
 }
@@ -211,8 +209,8 @@ uint32_t switchStream(MIMGSession& session, const void* data, uint32_t size) {
     MStreamHandle stream = nullptr;
     if (session.sourceType != kImageStream) return kUnsupported;
     if (!session.photo) return kBadArgument;
-    if (const uint32_t result = take(data, size, &stream)) return result;
-    if (const uint32_t result = BaseImg_SwitchStream(*session.photo, stream)) return result;
+    ZEL_TRY(take(data, size, &stream));
+    ZEL_TRY(BaseImg_SwitchStream(*session.photo, stream));
     session.source = stream;
     return kOk;
 }
@@ -227,7 +225,7 @@ uint32_t MIMG_SetUserData(MIMG_HANDLE image, uint32_t id, const void* data, uint
         case kUserMakesLevels:
         case kUserPhotoValue:
             return withPhoto(image, [&](MBImgDO& photo) {
-                if (const uint32_t result = take(data, size, &value)) return result;
+                ZEL_TRY(take(data, size, &value));
                 if (id == kUserCacheFile) return BaseImg_EnableCacheFile(photo, value != 0);
                 if (id == kUserMakesLevels) return BaseImg_SetMakesLevels(photo, static_cast<int32_t>(value));
                 photo.value770 = value;
@@ -260,7 +258,7 @@ uint32_t MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t s
         case kUserLevelSteps:
             return withPhoto(image, [&](MBImgDO& photo) {
                 __tag_size level;
-                if (const uint32_t result = take(data, size, &level)) return result;
+                ZEL_TRY(take(data, size, &level));
                 const MCacheFile* const file = photo.levels.file.get();
                 return give(data, size, file ? toI32(MCacheFile_GetCFCreateSteps(*file, level.cx, level.cy) + 0.5) : 0);
             });

@@ -133,7 +133,7 @@ uint32_t MTFM_Create(int32_t width, int32_t height, MTFM* transform) { return MT
 uint32_t MTFM_CreateEx(double width, double height, MTFM* transform) {
     if (!transform) return kBadArgument;
     MTFM made;
-    if (const uint32_t result = MOP_CreateEx(width, height, &made.operation)) return result;
+    ZEL_TRY(MOP_CreateEx(width, height, &made.operation));
     made.initial = made.current = {width, height};
     const MDPoint first = {-width * 0.5, -height * 0.5}, last = {first.x + width, first.y + height};
     MQuadRectSetValue(&made.source, &first, &last);
@@ -181,7 +181,7 @@ uint32_t MTFM_GetInfo(const MTFM& transform, MTFM_INFO* info) {
     const MTFM_TRANSINFO& free = transform.free;
     const Size& initial = transform.initial;
     MOP operation;
-    if (const uint32_t result = MOP_CreateEx(initial.width, initial.height, &operation)) return result;
+    ZEL_TRY(MOP_CreateEx(initial.width, initial.height, &operation));
     double across = free.scaleX / kOne, down = free.scaleY / kOne;
     if (free.isMatrix) {
         across = std::hypot(free.matrix.m[0], free.matrix.m[3]);
@@ -189,7 +189,7 @@ uint32_t MTFM_GetInfo(const MTFM& transform, MTFM_INFO* info) {
     }
     const int32_t width = std::max(rounded(initial.width * across), 1);
     const int32_t height = std::max(rounded(initial.height * down), 1);
-    if (const uint32_t result = MOP_Resize(operation, width, height)) return result;
+    ZEL_TRY(MOP_Resize(operation, width, height));
     if (free.isMatrix) {
         DMatrix_Scale(&matrix, initial.width / width, initial.height / height);
         DMatrix_MultiplyDirect(&matrix, &free.matrix);
@@ -214,9 +214,8 @@ uint32_t MTFM_SetInfo(MTFM& transform, const MTFM_INFO& info) {
     resetResizes(transform);
     if (transform.isFree) return kUnsupported;
     const MOP_INFO& wanted = info.operation;
-    if (const uint32_t result = MOP_SetInfo(transform.operation, wanted.crop, wanted.rotation, wanted.flip,
-                                            wanted.destinationWidth, wanted.destinationHeight))
-        return result;
+    ZEL_TRY(MOP_SetInfo(transform.operation, wanted.crop, wanted.rotation, wanted.flip, wanted.destinationWidth,
+                        wanted.destinationHeight));
     updateSize(transform);
     return kOk;
 }
@@ -229,8 +228,7 @@ uint32_t MTFM_Rotate(MTFM& transform, int32_t degrees) {
     const int32_t angle = normalized(degrees);
     if (angle == 0) return kOk;
     resetResizes(transform);
-    if (!isQuarterTurn(angle) && !transform.isFree)
-        if (const uint32_t result = enterFreeMode(transform)) return result;
+    if (!isQuarterTurn(angle) && !transform.isFree) ZEL_TRY(enterFreeMode(transform));
     if (!transform.isFree)
         MOP_Rotate(transform.operation, angle);
     else if (transform.free.isMatrix)
@@ -260,7 +258,7 @@ uint32_t MTFM_Flip(MTFM& transform, uint32_t flip) {
 uint32_t MTFM_Crop(MTFM& transform, const __tag_rect& rect) {
     if (transform.isFree) return kUnsupported;
     resetResizes(transform);
-    if (const uint32_t result = MOP_Crop(transform.operation, rect)) return result;
+    ZEL_TRY(MOP_Crop(transform.operation, rect));
     updateSize(transform);
     return kOk;
 }
@@ -268,7 +266,7 @@ uint32_t MTFM_Crop(MTFM& transform, const __tag_rect& rect) {
 uint32_t MTFM_Resize(MTFM& transform, int32_t width, int32_t height) {
     if (width < 1 || height < 1) return kBadArgument;
     if (transform.isFree) return resizeFree(transform, width, height);
-    if (const uint32_t result = MOP_Resize(transform.operation, width, height)) return result;
+    ZEL_TRY(MOP_Resize(transform.operation, width, height));
     updateSize(transform);
     return kOk;
 }
@@ -301,7 +299,7 @@ uint32_t MTFM_GetDstBlockRegionCnt(const MTFM& transform, const __tag_rect& rect
 
 uint32_t MTFM_GetDstBlockRegion(const MTFM& transform, const __tag_rect& rect, __tag_rect* blocks, int32_t count) {
     int32_t expected = 0;
-    if (const uint32_t result = MTFM_GetDstBlockRegionCnt(transform, rect, &expected)) return result;
+    ZEL_TRY(MTFM_GetDstBlockRegionCnt(transform, rect, &expected));
     if (!blocks || count != expected) return kBadArgument;
     for (int32_t i = 0; i < count; ++i) {
         const int32_t left = rect.left + i * kStripWidth;

@@ -1,5 +1,5 @@
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 #include "imaging/editor/bitmaps.h"
 
 uint32_t MUtils_GetITURMask(ZMCMHandle manager, uint32_t* rangeBits) {
@@ -12,8 +12,7 @@ uint32_t MUtils_GetITURMask(ZMCMHandle manager, uint32_t* rangeBits) {
 uint32_t MUtils_SetITURMask(ZMCMHandle manager, uint32_t rangeBits) {
     if (!manager || (rangeBits & ~kYuvRangeMask)) return kBadArgument;
     const uint32_t isSet = 1;
-    if (const uint32_t result = ZMCM_SetGlobalData(manager, kSharedEditorYuvRangeSet, &isSet, sizeof isSet))
-        return result;
+    ZEL_TRY(ZMCM_SetGlobalData(manager, kSharedEditorYuvRangeSet, &isSet, sizeof isSet));
     return ZMCM_SetGlobalData(manager, kSharedEditorYuvRange, &rangeBits, sizeof rangeBits);
 }
 

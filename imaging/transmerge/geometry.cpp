@@ -70,21 +70,21 @@ bool TransformRect(const __tag_rect* rect, const TMATRIX* matrix, __tag_rect* bo
     TransformDRect(&exact, matrix, &transformed, corners);
     if (!bounds) return true;
     DRect2Rect(&transformed, bounds);
-    return !TRANSMERGE::isEmpty(*bounds);
+    return !isEmpty(*bounds);
 }
 
 bool RectIntersect(__tag_rect* out, const __tag_rect* a, const __tag_rect* b) {
     const __tag_rect common = {std::max(a->left, b->left), std::max(a->top, b->top), std::min(a->right, b->right),
                                std::min(a->bottom, b->bottom)};
     if (out) *out = common;
-    return !TRANSMERGE::isEmpty(common);
+    return !isEmpty(common);
 }
 
 bool RectUnion(__tag_rect* out, const __tag_rect* a, const __tag_rect* b) {
     const __tag_rect both = {std::min(a->left, b->left), std::min(a->top, b->top), std::max(a->right, b->right),
                              std::max(a->bottom, b->bottom)};
     if (out) *out = both;
-    return !TRANSMERGE::isEmpty(both);
+    return !isEmpty(both);
 }
 
 bool RectSubtract(__tag_rect* out, const __tag_rect* a, const __tag_rect* b) {
@@ -101,5 +101,5 @@ bool RectSubtract(__tag_rect* out, const __tag_rect* a, const __tag_rect* b) {
         }
     }
     *out = rest;
-    return TRANSMERGE::isEmpty(rest);
+    return isEmpty(rest);
 }

@@ -8,7 +8,7 @@
 using TRANSMERGE::LAYER;
 
 LAYER* CreateLayer(uint8_t format, uint32_t bitsPerPixel, const __tag_rect* rect, int32_t pitch) {
-    if (!rect || bitsPerPixel == 0 || bitsPerPixel % 8 != 0 || TRANSMERGE::isEmpty(*rect)) return nullptr;
+    if (!rect || bitsPerPixel == 0 || bitsPerPixel % 8 != 0 || isEmpty(*rect)) return nullptr;
     const uint64_t width = static_cast<uint64_t>(int64_t{rect->right} - rect->left);
     const uint64_t height = static_cast<uint64_t>(int64_t{rect->bottom} - rect->top);
     const uint64_t rowBytes = bitsPerPixel / 8 * width;

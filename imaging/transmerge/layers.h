@@ -4,12 +4,11 @@
 #include <cstdint>
 
 #include "imaging/transmerge/transmerge.h"
+#include "platform/rect.h"
 
 namespace TRANSMERGE {
 
 inline constexpr TMATRIX kIdentity = {1, 0, 0, 0, 1, 0, 0, 0, 1};
-
-inline bool isEmpty(const __tag_rect& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
 
 inline int32_t bytesPerPixel(const LAYER& layer) { return static_cast<int32_t>(layer.bitsPerPixel / 8); }
 

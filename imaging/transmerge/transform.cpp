@@ -21,7 +21,7 @@ struct Placement {
         FixMatrix(&fixed, &matrix);
         MatrixInvert(&inverse, &fixed);
         if (clip) area = *clip;
-        isEmpty = clip ? TRANSMERGE::isEmpty(area) : !TransformRect(&source.rect, &fixed, &area, nullptr);
+        isEmpty = clip ? ::isEmpty(area) : !TransformRect(&source.rect, &fixed, &area, nullptr);
     }
 };
 
@@ -34,7 +34,7 @@ bool canDraw(const LAYER& source, INTER_MODE mode) {
 
 void draw(const LAYER& to, __tag_rect area, const LAYER& from, const TMATRIX& inverse, const uint8_t* background,
           INTER_MODE mode) {
-    if (!canDraw(from, mode) || TRANSMERGE::isEmpty(from.rect) || !RectIntersect(&area, &area, &to.rect)) return;
+    if (!canDraw(from, mode) || isEmpty(from.rect) || !RectIntersect(&area, &area, &to.rect)) return;
     (takesNearest(mode) ? drawNearest : drawBilinear)(to, area, from, Walk(inverse), background, mode);
 }
 

@@ -85,16 +85,17 @@ TEST(ProductManager, RefusesWhatItCannotLoad) {
 
 TEST(ProductManager, ColourVariants) {
     TestFolder folder;
-    writeFile(folder / "c.xml",
-              "<c><vendors><vendor id='3' ShippingCity='Brno'/></vendors>"
-              "<covers><cover id='RED' color='#f00' material='silk'/></covers>"
-              "<setting><symbol>$</symbol><resourceserver>server</resourceserver><customresource>http://x/</customresource>"
-              "</setting><catalogs>"
-              "<catalog id='1' code='Books'><product id='10' vid='3' price='10' type='perfect'><covercolors>"
-              "<covercolor ProductId='11' id='red' price='' Status='1'/>"
-              "<covercolor ProductId='12' id='../blue' price='12' Status='2'/></covercolors></product></catalog>"
-              "<catalog id='2' code='books'><product id='20' type='PERFECT' Status='3' venderskuid='Sku'/>"
-              "<product id='21' price='1e300'/><product name='without id'/></catalog></catalogs></c>");
+    writeFile(
+        folder / "c.xml",
+        "<c><vendors><vendor id='3' ShippingCity='Brno'/></vendors>"
+        "<covers><cover id='RED' color='#f00' material='silk'/></covers>"
+        "<setting><symbol>$</symbol><resourceserver>server</resourceserver><customresource>http://x/</customresource>"
+        "</setting><catalogs>"
+        "<catalog id='1' code='Books'><product id='10' vid='3' price='10' type='perfect'><covercolors>"
+        "<covercolor ProductId='11' id='red' price='' Status='1'/>"
+        "<covercolor ProductId='12' id='../blue' price='12' Status='2'/></covercolors></product></catalog>"
+        "<catalog id='2' code='books'><product id='20' type='PERFECT' Status='3' venderskuid='Sku'/>"
+        "<product id='21' price='1e300'/><product name='without id'/></catalog></catalogs></c>");
     TestFramework framework;
     framework.start(folder / "c.xml");
     ASSERT_EQ(framework.steps(1), (Steps{{6, 0}}));

@@ -7,8 +7,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "products/manager/manager.h"
 #include "products/manager/common.h"
+#include "products/manager/manager.h"
 #include "products/order/object.h"
 
 namespace Rovenqua {

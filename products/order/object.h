@@ -4,8 +4,8 @@
 #include <mutex>
 
 #include "products/catalog/catalog.h"
-#include "products/order/order_product.h"
 #include "products/order/document.h"
+#include "products/order/order_product.h"
 
 namespace Rovenqua {
 

@@ -18,9 +18,9 @@ uint32_t componentProp(MCodecRecord& handle, uint32_t id, void* value, int32_t s
 uint32_t prepareBlock(MCodecRecord& handle) {
     __tag_rect region = {};
     MPlaneValues sizes = {}, pitches = {};
-    if (const uint32_t result = componentProp(handle, kPropRegion, &region, sizeof(region))) return result;
-    if (const uint32_t result = componentProp(handle, kPropPlaneSizes, &sizes, sizeof(sizes))) return result;
-    if (const uint32_t result = componentProp(handle, kPropPlanePitches, &pitches, sizeof(pitches))) return result;
+    ZEL_TRY(componentProp(handle, kPropRegion, &region, sizeof(region)));
+    ZEL_TRY(componentProp(handle, kPropPlaneSizes, &sizes, sizeof(sizes)));
+    ZEL_TRY(componentProp(handle, kPropPlanePitches, &pitches, sizeof(pitches)));
     uint64_t bytes = 0;
     for (const int32_t size : sizes.plane) bytes += uint32_t(std::max(size, 0));
     if (bytes > INT32_MAX || !handle.lines.reserve(size_t(bytes))) return kNoMemory;
@@ -70,7 +70,7 @@ void givePalette(MCodecRecord& handle) {
 uint32_t adjustChroma(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
     if (!bNeedAdjust(&handle)) return kOk;
     __tag_rect region = {};
-    if (const uint32_t result = componentProp(handle, kPropRegion, &region, sizeof(region))) return result;
+    ZEL_TRY(componentProp(handle, kPropRegion, &region, sizeof(region)));
     const PlaneLayout layout = PlaneLayout::ofOld(handle.componentColor);
     return s_YUVAdjustWithTable(planes, pitches, widthOf(region), lines, layout.colorId, handle.chromaU.get(),
                                 handle.chromaV.get(), layout.horizontal, layout.vertical);
@@ -148,8 +148,7 @@ uint32_t MOld_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const
         return result ? result : adjustChroma(*handle, planes, pitches, *lineCount);
     }
     givePalette(*handle);
-    if (!handle->linesReady)
-        if (const uint32_t result = InitMemory(*handle)) return result;
+    if (!handle->linesReady) ZEL_TRY(InitMemory(*handle));
     return handle->decodesRegions ? decodeBlock(*handle, planes, pitches, firstLine, lineCount)
                                   : decodeLineByLine(*handle, planes, pitches, firstLine, lineCount);
 }

@@ -26,7 +26,7 @@ uint32_t init(MComponentHandle component, void* source) {
     decoder.bandCount = 1;
     decoder.size = {bitmap.width, bitmap.height};
     decoder.region = {};
-    if (const Result result = PlaneLayout::of(bitmap.colorId, &decoder.layout)) return result;
+    ZEL_TRY(PlaneLayout::of(bitmap.colorId, &decoder.layout));
     decoder.region = {0, 0, bitmap.width, bitmap.height};
     return kOk;
 }

@@ -3,9 +3,9 @@
 #include <numeric>
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/guard.h"
 
 namespace {

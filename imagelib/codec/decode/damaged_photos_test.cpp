@@ -2,11 +2,11 @@
 
 #include <numeric>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
+#include "imagelib/codec/reader.h"
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/manager.h"
-#include "imagelib/codec/reader.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/exact_bitmap.h"
 #include "testing/fixture.h"
 #include "testing/mutate.h"
@@ -99,13 +99,13 @@ TEST(DamagedPhotos, StayInsideThePlanesOnAllRoads) {
             for (int i = 0; i < 4; ++i) readByHandle(decode, image, chance);
         MIDec_Destroy(decode);
 
-        MStreamSeek(stream.handle, 0, 0);
+        MStreamSeek(stream.handle, kFromStart, 0);
         MCodecHandle codec = nullptr;
         if (MCodec_DecodeCreate(manager, stream.handle, 0, &codec) == kOk)
             for (int i = 0; i < 4; ++i) readByCodec(codec, image, chance);
         MCodec_Destroy(codec);
 
-        MStreamSeek(stream.handle, 0, 0);
+        MStreamSeek(stream.handle, kFromStart, 0);
         MComponentHandle decoder = nullptr;
         MIDRHandle reader = nullptr;
         ASSERT_EQ(MDecoder_ZJL2Create(manager, &decoder), kOk);

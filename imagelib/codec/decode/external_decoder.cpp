@@ -1,9 +1,9 @@
 #include <initializer_list>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/instance.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/pixels/color_id.h"
 
 // Decodes what only the host can: it looks for a decoder among those that the host left in the manager's store.
 

@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/guard.h"
 #include "testing/stream.h"
 

@@ -1,5 +1,5 @@
-#include "imagelib/components/file_type.h"
 #include "imagelib/codec/handles.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/components/manager.h"
 
 // Decode handles: making and ending them, and the lines of the formats that they wrap.
@@ -13,14 +13,13 @@ uint32_t readFacts(MIDecRecord& handle) {
     const MDecoderTable& table = decoderTable(component);
     table.GetTypeID(component, &handle.componentId);
     uint32_t oldColor = 0;
-    if (const uint32_t result = table.GetProp(component, kPropSourceColor, &oldColor, sizeof(oldColor))) return result;
+    ZEL_TRY(table.GetProp(component, kPropSourceColor, &oldColor, sizeof(oldColor)));
     uint32_t color = MdUtilsOldColorID2New(oldColor);
     // Some chroma layouts have no number that would say so, but all JPEG samples use the full range.
     if (handle.fileFormat == kFormatJpeg && colorFamily(color) == kFamilyYuv)
         color = withYuvRange(color, handle.yuvRange);
     handle.sourceColor = handle.outputColor = color;
-    if (const uint32_t result = table.GetProp(component, kPropImageSize, &handle.imageSize, sizeof(handle.imageSize)))
-        return result;
+    ZEL_TRY(table.GetProp(component, kPropImageSize, &handle.imageSize, sizeof(handle.imageSize)));
     uint32_t level = 0;
     handle.decodesRegions =
         table.GetProp(component, kPropLevel, &level, sizeof(level)) == kOk && level == kLevelRegions;
@@ -93,7 +92,7 @@ uint32_t composeLine(const MIDecRecord& handle, const uint8_t* indices, int32_t 
     const uint32_t family = colorFamily(canvas.colorId);
     PlaneLayout layout;
     if (!palette || !canvas.plane[0]) return kBadArgument;
-    if (const Result result = PlaneLayout::of(canvas.colorId, &layout)) return result;
+    ZEL_TRY(PlaneLayout::of(canvas.colorId, &layout));
     if ((family != kFamilyRgb && family != kFamilyRgbAlpha) || layout.bits < 16) return kUnsupported;
 
     uint8_t* pixel = canvas.plane[0] + ptrdiff_t(line) * canvas.pitch[0];
@@ -108,8 +107,7 @@ uint32_t composeLine(const MIDecRecord& handle, const uint8_t* indices, int32_t 
 uint32_t decodeWrappedLines(MIDecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
                             int32_t* lineCount) {
     if (!handle.hasCanvas) return MOld_DecodeScanlines(handle.wrapped, planes, pitches, firstLine, lineCount);
-    if (const uint32_t result = MOld_DecodeScanlines(handle.wrapped, planes, pitches, firstLine, lineCount))
-        return result;
+    ZEL_TRY(MOld_DecodeScanlines(handle.wrapped, planes, pitches, firstLine, lineCount));
     return composeLine(handle, planes[0], *firstLine);
 }
 

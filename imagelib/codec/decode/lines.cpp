@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <new>
 
-#include "imagelib/codec/reader/delivery.h"
-#include "imagelib/codec/handles.h"
 #include "imagelib/codec/decode/kept_pixels.h"
+#include "imagelib/codec/handles.h"
+#include "imagelib/codec/reader/delivery.h"
 
 namespace {
 
@@ -36,10 +36,10 @@ uint32_t decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const in
     Look look;
     look.turn = turnOf(handle.rotation, handle.flip);
     const __tag_size asked = swapsAxes(look.turn) ? __tag_size{output.cy, output.cx} : output;
-    if (const Result result = scale(handle, decoder, asked)) return result;
+    ZEL_TRY(scale(handle, decoder, asked));
     look.from = decoder.layout();
     look.from.colorId = handle.sourceColor;
-    if (const Result result = PlaneLayout::of(handle.outputColor, &look.to)) return result;
+    ZEL_TRY(PlaneLayout::of(handle.outputColor, &look.to));
     look.source = decoder.bounds();
     look.size = output;
     look.alpha = handle.alphaSet ? handle.alpha : 255;
@@ -61,7 +61,7 @@ uint32_t decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const in
     if (!look.isCopy) {
         handle.resample = resampleFor(handle.resample, output, decoder.size());
         look.resample = handle.resample;
-        if (const Result result = conversion.plan(handle.manager, look)) return result;
+        ZEL_TRY(conversion.plan(handle.manager, look));
     }
     DecodedSource source(decoder, handle.kept->cache);
     return deliver(look, conversion, source, band, target);

@@ -46,7 +46,7 @@ uint32_t decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels,
     uint32_t wholeImage = 1, passes = 1;
     __tag_size size = window.whole;
     MOld_SetProp(handle, kPropWholeImage, &wholeImage, sizeof(wholeImage));
-    if (const uint32_t result = MOld_SetProp(handle, kPropOutputSize, &size, sizeof(size))) return result;
+    ZEL_TRY(MOld_SetProp(handle, kPropOutputSize, &size, sizeof(size)));
     if (MOld_GetProp(handle, kPropPassCount, &passes, sizeof(passes)) != kOk) passes = 1;
 
     const __tag_rect& part = window.part;
@@ -62,7 +62,7 @@ uint32_t decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels,
     const int32_t pitches[3] = {int32_t(linePitch), 0, 0};
     for (; passes > 0; --passes) {
         int32_t firstLine = 0, lines = size.cy;
-        if (const uint32_t result = MOld_DecodeScanlines(handle, planes, pitches, &firstLine, &lines)) return result;
+        ZEL_TRY(MOld_DecodeScanlines(handle, planes, pitches, &firstLine, &lines));
     }
     const size_t copied = std::min(size_t(part.right - part.left) * pixelBytes, size_t(std::abs(pitch)));
     for (int32_t y = part.top; y < part.bottom; ++y, pixels += pitch)
@@ -76,7 +76,7 @@ uint32_t MCodec_DecodeData(MCodecHandle handle, double zoom, const __tag_rect* r
     if (!handle || !handle->component || !handle->decodes || !(zoom > 0 && zoom <= 1.0)) return kNotReady;
     if (!pixels) return kBadArgument;
     Window window;
-    if (const uint32_t result = chooseWindow(handle->imageSize, zoom, rect, window)) return result;
+    ZEL_TRY(chooseWindow(handle->imageSize, zoom, rect, window));
     return handle->componentId == kJpegDecoder ? decodeJpeg(handle, window, pixels, pitch)
                                                : decodeWhole(handle, window, pixels, pitch);
 }

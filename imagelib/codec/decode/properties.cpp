@@ -34,7 +34,7 @@ uint32_t getWrappedRegion(MIDecRecord& handle, void* value, int32_t size) {
 // --- JPEG and bitmaps in memory
 
 uint32_t setColor(MIDecRecord& handle, uint32_t color) {
-    if (const uint32_t result = MdUtilsFormatColorID(color, nullptr, nullptr, nullptr, nullptr)) return result;
+    ZEL_TRY(MdUtilsFormatColorID(color, nullptr, nullptr, nullptr, nullptr));
     handle.outputColor = color;
     if (!handle.component) return kBadArgument;
     const MDecoderTable& table = decoderTable(handle.component);

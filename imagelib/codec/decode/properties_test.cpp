@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace {
 

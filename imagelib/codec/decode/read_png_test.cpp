@@ -4,9 +4,9 @@
 #include <tuple>
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/decode.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/mutate.h"
 #include "testing/public_codecs.h"
 #include "testing/stream.h"

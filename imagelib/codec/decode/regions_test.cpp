@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imagelib/codec/handles.h"
 #include "imagelib/codec/decode/kept_pixels.h"
-#include "imagelib/components/manager.h"
+#include "imagelib/codec/handles.h"
 #include "imagelib/codec/reader.h"
+#include "imagelib/components/manager.h"
 #include "testing/coordinate_decoder.h"
 #include "testing/exact_bitmap.h"
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <new>
 
-#include "imagelib/codec/reader/delivery.h"
-#include "imagelib/codec/handles.h"
 #include "imagelib/codec/decode/kept_pixels.h"
+#include "imagelib/codec/handles.h"
+#include "imagelib/codec/reader/delivery.h"
 
 namespace {
 
@@ -68,8 +68,7 @@ Result decodeBands(MCodecRecord& handle, const Look& look, const __tag_rect& reg
     if (look.isCopy && !kept.cache.has(kept.decoder, region) && decodeStraight(kept.decoder, region, target) == kOk)
         return kOk;
     Conversion conversion;
-    if (!look.isCopy)
-        if (const Result result = conversion.plan(handle.manager, look)) return result;
+    if (!look.isCopy) ZEL_TRY(conversion.plan(handle.manager, look));
     DecodedSource source(kept.decoder, kept.cache);
     // A chroma sample never belongs to two bands.
     const int32_t lines = std::max(bandHeight(look.from, kept.decoder.size(), look.size), look.to.vertical);
@@ -77,8 +76,8 @@ Result decodeBands(MCodecRecord& handle, const Look& look, const __tag_rect& reg
     for (__tag_rect band = region; band.top < region.bottom; band.top = band.bottom) {
         band.bottom = std::min(band.top + lines, region.bottom);
         const Planes planes = target.at(look.to, 0, band.top - region.top);
-        if (const Result result = deliver(look, conversion, source, band, planes)) return result;
-        if (const Result result = progress.report(band.bottom - region.top, heightOf(region))) return result;
+        ZEL_TRY(deliver(look, conversion, source, band, planes));
+        ZEL_TRY(progress.report(band.bottom - region.top, heightOf(region)));
     }
     return kOk;
 }
@@ -98,7 +97,7 @@ uint32_t decodeZoomedRegion(MCodecRecord& handle, uint8_t* const* planes, const 
         if (!handle.kept) return kNoMemory;
     }
     KeptPixels& kept = *handle.kept;
-    if (const Result result = kept.decoder.open(handle.component)) return result;
+    ZEL_TRY(kept.decoder.open(handle.component));
     kept.decoder.adjustChroma(handle.chromaU.get(), handle.chromaV.get());
 
     // The reduction is that of the whole picture, so that strips fit together.

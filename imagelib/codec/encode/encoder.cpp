@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "imagelib/components/file_type.h"
 #include "imagelib/codec/handles.h"
+#include "imagelib/components/file_type.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/convert/pool.h"
 #include "imagelib/postprocess/mpp.h"
@@ -32,7 +32,7 @@ void negotiateColor(MCodecRecord& handle, MEncCreateInfo& info) {
 }
 
 uint32_t startEncoder(MCodecRecord& handle, MEncCreateInfo& info, uint32_t componentId) {
-    if (const uint32_t result = ZMCM_CreateComponent(handle.manager, componentId, &handle.component)) return result;
+    ZEL_TRY(ZMCM_CreateComponent(handle.manager, componentId, &handle.component));
     if (!handle.component) return kBadArgument;
     const MEncoderTable& table = encoderTable(handle.component);
     table.GetTypeID(handle.component, &handle.componentId);
@@ -46,8 +46,8 @@ uint32_t encodeInPieces(MCodecRecord& handle, int32_t lines, const uint8_t* cons
                         Prepare prepare) {
     for (int32_t top = 0; top < lines;) {
         int32_t count = std::min(lines - top, kPieceLines);
-        if (const uint32_t result = prepare(top, count)) return result;
-        if (const uint32_t result = MOld_EncodeScanlines(&handle, planes, pitches, &count)) return result;
+        ZEL_TRY(prepare(top, count));
+        ZEL_TRY(MOld_EncodeScanlines(&handle, planes, pitches, &count));
         if (count < 1) return kWriteFailed;
         top += count;
     }
@@ -99,8 +99,7 @@ uint32_t encodeConverted(MCodecRecord& handle, const uint8_t* const* planes, con
     param.alpha = 255;
     MdPPWrapperHandle wrapper = nullptr;
     MPPHandle conversion = nullptr;
-    if (const uint32_t result = MdPPWrapperCreateEx(handle.manager, &wrapper, &target, &source, &param, &conversion))
-        return result;
+    ZEL_TRY(MdPPWrapperCreateEx(handle.manager, &wrapper, &target, &source, &param, &conversion));
 
     const uint32_t result = encodeInPieces(handle, lines, piece.plane, piece.pitch, [&](int32_t top, int32_t count) {
         const __tag_rect area = {0, top, width, top + count};
@@ -119,7 +118,7 @@ uint32_t MCodec_EncodeCreate(ZMCMHandle manager, MEncCreateInfo* info, uint32_t 
     *handle = nullptr;
     if (!info->stream || !info->width || !info->height || info->width > INT32_MAX || info->height > INT32_MAX)
         return kBadArgument;
-    if (const uint32_t result = chooseEncoder(manager, fileFormat, &componentId)) return result;
+    ZEL_TRY(chooseEncoder(manager, fileFormat, &componentId));
 
     const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
     MCodecRecord* made = makeIn<MCodecRecord>(context, context);

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/encode.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/picture.h"
 #include "testing/stream.h"
 

@@ -2,11 +2,11 @@
 
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/codec/encode.h"
 #include "imagelib/components/file_type.h"
-#include "imagelib/png/libpng/libpng_codec.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/png/libpng/libpng_codec.h"
 #include "testing/folder.h"
 #include "testing/public_codecs.h"
 #include "testing/stream.h"
@@ -140,7 +140,7 @@ TEST_F(Saving, TellsOfAFullDisk) {
     const Picture picture = noisePicture(64, 64, 1);
     std::vector<uint8_t> room(6000);  // the file needs about 12,000 bytes
     const MStreamHandle streams[] = {MStreamOpenFromMemoryBlock(room.data(), uint32_t(room.size())),
-                                     MStreamOpenFromFileS("/dev/full", 3)};
+                                     MStreamOpenFromFileS("/dev/full", kOpenToChange)};
     for (const MStreamHandle stream : streams) {
         MIEncHandle encoder = nullptr;
         ASSERT_EQ(MIEnc_Create(manager, stream, kFormatPng, 64, 64, kColorRgb24, &encoder), kOk);

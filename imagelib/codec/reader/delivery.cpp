@@ -19,11 +19,11 @@ tagPOINT addressOf(const Look& look) {
 Result convert(const Look& look, const Conversion& conversion, PixelSource& source, const __tag_rect& part,
                const Planes& target) {
     __tag_rect wanted;
-    if (const Result result = conversion.sourceOf(look, part, &wanted)) return result;
+    ZEL_TRY(conversion.sourceOf(look, part, &wanted));
     wanted = intersect(wanted, source.bounds());
     if (isEmpty(wanted)) return kOk;
     Planes origin;
-    if (const Result result = source.fetch(wanted, &origin)) return result;
+    ZEL_TRY(source.fetch(wanted, &origin));
     const tagPOINT address = addressOf(look);
     const Planes from = origin.at(look.from, address.x, address.y);
     const Planes to = target.at(look.to, -part.left, -part.top);
@@ -33,7 +33,7 @@ Result convert(const Look& look, const Conversion& conversion, PixelSource& sour
 Result copy(const Look& look, PixelSource& source, const __tag_rect& part, const Planes& target) {
     const __tag_rect wanted = moved(part, look.source.left, look.source.top);
     Planes origin;
-    if (const Result result = source.fetch(wanted, &origin)) return result;
+    ZEL_TRY(source.fetch(wanted, &origin));
     copyPixels(look.from, target, origin.at(look.from, wanted.left, wanted.top), widthOf(part), heightOf(part));
     return kOk;
 }
@@ -45,7 +45,7 @@ Result decodeStraight(RegionDecoder& decoder, const __tag_rect& wanted, const Pl
     for (int i = 0; i < decoder.layout().planes; ++i)
         if (target.pitch[i] < decoder.layout().lineBytes(i, widthOf(wanted))) return kUnsupported;
     __tag_rect region;
-    if (const Result result = decoder.choose(wanted, &region)) return result;
+    ZEL_TRY(decoder.choose(wanted, &region));
     return region == wanted ? decoder.decode(target) : kUnsupported;
 }
 
@@ -83,7 +83,7 @@ void Conversion::release() {
 
 Result Conversion::sourceOf(const Look& look, const __tag_rect& part, __tag_rect* source) const {
     __tag_rect output = part, found = {};
-    if (const Result result = MPPAlign(m_handle, &output, &found)) return result;
+    ZEL_TRY(MPPAlign(m_handle, &output, &found));
     const tagPOINT address = addressOf(look);
     *source = moved(found, address.x, address.y);
     return kOk;
@@ -114,7 +114,7 @@ Result deliver(const Look& look, const Conversion& conversion, PixelSource& sour
     Block block;
     if (!block.reserve(static_cast<size_t>(bytes))) return kNoMemory;
     const Planes planes = planesIn(block.data(), look.to, pitches, lines);
-    if (const Result result = run(whole, planes)) return result;
+    ZEL_TRY(run(whole, planes));
     copyPixels(look.to, target, planes.at(look.to, part.left - whole.left, part.top - whole.top), widthOf(part),
                heightOf(part));
     return kOk;

@@ -21,10 +21,10 @@ Result decodeMissing(RegionDecoder& decoder, const __tag_rect& region, const __t
     if (isEmpty(kept)) return decoder.decode(planes);
     const __tag_rect strip = missing(region, kept);
     __tag_rect chosen;
-    if (const Result result = decoder.choose(strip, &chosen)) return result;
+    ZEL_TRY(decoder.choose(strip, &chosen));
     if (contains(region, chosen))
         return decoder.decode(planes.at(decoder.layout(), chosen.left - region.left, chosen.top - region.top));
-    if (const Result result = decoder.choose(region, &chosen)) return result;
+    ZEL_TRY(decoder.choose(region, &chosen));
     return chosen == region ? decoder.decode(planes) : kFailed;
 }
 
@@ -115,7 +115,7 @@ Result PixelCache::makeRoom(const PlaneLayout& layout, const Frame& frame, const
     if (isEmpty(*kept)) drop();
 
     void* block = nullptr;
-    if (const Result result = m_store.allocate(frame.bytes, &block)) return result;
+    ZEL_TRY(m_store.allocate(frame.bytes, &block));
     uint8_t* memory = nullptr;
     if (const Result result = m_store.lock(block, &memory)) {
         m_store.free(block);
@@ -166,7 +166,7 @@ Result PixelCache::cost(RegionDecoder& decoder, const __tag_rect& wanted, int64_
     *bytes = m_capacity;
     if (has(decoder, wanted)) return kOk;
     __tag_rect region;
-    if (const Result result = decoder.choose(wanted, &region)) return result;
+    ZEL_TRY(decoder.choose(wanted, &region));
     const Frame frame = frameFor(decoder, region);
     const bool keeps = !isEmpty(reusable(decoder, region));
     if (m_frame.holds(frame) || (!keeps && frame.bytes <= m_capacity)) return kOk;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "imagelib/components/block.h"
 #include "imagelib/codec/reader/delivery.h"
+#include "imagelib/components/block.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
 
@@ -144,12 +144,12 @@ Result findDataRegion(const MIDRContext& reader, Request& request) {
     __tag_rect region = {toI32(placed.left * scaleX + 1.0), toI32(placed.top * scaleY + 1.0),
                          toI32(placed.right * scaleX), toI32(placed.bottom * scaleY)};
     Conversion conversion;
-    if (const Result result = conversion.plan(reader.manager, look)) return result;
+    ZEL_TRY(conversion.plan(reader.manager, look));
     // Samplers look at neighbours, so the outermost pixels may still read the canvas.
     for (; isInside(region, look.size);
          region = {region.left + 1, region.top + 1, region.right - 1, region.bottom - 1}) {
         __tag_rect source;
-        if (const Result result = conversion.sourceOf(look, region, &source)) return result;
+        ZEL_TRY(conversion.sourceOf(look, region, &source));
         if (!contains(picture, source)) continue;
         request.dataRegion = region;
         return kOk;
@@ -180,7 +180,7 @@ Result begin(MIDRContext& reader, const __tag_rect* wanted, int32_t rotation, in
                                                   : std::max(output.cx / across, output.cy / down);
         // Enlarging the reduced picture a little can't be seen, and saves half the work.
         request.reduction = reader.decoder.reductionFor([&](int32_t reduction) { return ratio <= 1.2 / reduction; });
-        if (const Result result = reader.decoder.reduce(request.reduction)) return result;
+        ZEL_TRY(reader.decoder.reduce(request.reduction));
     }
     const int32_t reduction = request.reduction;
     // In pixels of the picture, which lies at the canvas' (0, 0).
@@ -196,8 +196,7 @@ Result begin(MIDRContext& reader, const __tag_rect* wanted, int32_t rotation, in
     request.isExact = !look.turn && widthOf(source) == int64_t{reduction} * output.cx &&
                       heightOf(source) == int64_t{reduction} * output.cy;
     request.dataRegion = {0, 0, output.cx, output.cy};
-    if (reader.hasCanvas)
-        if (const Result result = findDataRegion(reader, request)) return result;
+    if (reader.hasCanvas) ZEL_TRY(findDataRegion(reader, request));
     request.active = true;
     reader.request = request;
     return kOk;
@@ -206,7 +205,7 @@ Result begin(MIDRContext& reader, const __tag_rect* wanted, int32_t rotation, in
 // The request with the colour of a bitmap to fill.
 Result lookFor(const MIDRContext& reader, uint32_t colorId, Look* look) {
     *look = reader.request.look;
-    if (const Result result = PlaneLayout::of(colorId, &look->to)) return result;
+    ZEL_TRY(PlaneLayout::of(colorId, &look->to));
     const __tag_rect& source = look->source;
     const bool isAddressable = source.left % look->from.columnStep() == 0 && source.top % look->from.rowStep() == 0;
     look->isCopy = reader.request.isExact && isAddressable && colorId == look->from.colorId;
@@ -233,8 +232,8 @@ Result decodedFor(const MIDRContext& reader, const Look& look, const __tag_rect&
     *source = moved(part, look.source.left, look.source.top);
     if (!look.isCopy) {
         Conversion conversion;
-        if (const Result result = conversion.plan(reader.manager, look)) return result;
-        if (const Result result = conversion.sourceOf(look, part, source)) return result;
+        ZEL_TRY(conversion.plan(reader.manager, look));
+        ZEL_TRY(conversion.sourceOf(look, part, source));
     }
     *source = intersect(*source, reader.decoder.bounds());
     return kOk;
@@ -242,11 +241,10 @@ Result decodedFor(const MIDRContext& reader, const Look& look, const __tag_rect&
 
 Result getData(MIDRContext& reader, const __tag_rect& output, const MBITMAP& bitmap) {
     Look look;
-    if (const Result result = lookFor(reader, bitmap.colorId, &look)) return result;
+    ZEL_TRY(lookFor(reader, bitmap.colorId, &look));
     if (!bitmap.plane[0] || (reader.bitmap && !reader.bitmap->plane[0])) return kBadArgument;
     Conversion conversion;
-    if (!look.isCopy)
-        if (const Result result = conversion.plan(reader.manager, look)) return result;
+    if (!look.isCopy) ZEL_TRY(conversion.plan(reader.manager, look));
 
     const Planes target = planesOf(bitmap);
     const auto deliverTo = [&](PixelSource& source, const __tag_rect& band) {
@@ -261,7 +259,7 @@ Result getData(MIDRContext& reader, const __tag_rect& output, const MBITMAP& bit
     }
 
     // Somebody else may have used the decoder since.
-    if (const Result result = reader.decoder.reduce(reader.request.reduction)) return result;
+    ZEL_TRY(reader.decoder.reduce(reader.request.reduction));
     DecodedSource source(reader.decoder, reader.cache);
     bool atOnce = reader.priority > 0;
     if (decodesAtOnce(reader, output)) {
@@ -280,7 +278,7 @@ Result getData(MIDRContext& reader, const __tag_rect& output, const MBITMAP& bit
             part.right = band.left = std::min(band.left + kBand, output.right);
         else
             part.bottom = band.top = std::min(band.top + kBand, output.bottom);
-        if (const Result result = deliverTo(source, part)) return result;
+        ZEL_TRY(deliverTo(source, part));
     }
     return kOk;
 }
@@ -302,7 +300,7 @@ uint32_t MIDR_Create(MMemContext context, ZMCMHandle manager, uint32_t reserved,
     if (!manager || !reader) return kBadArgument;
     *reader = nullptr;
     VMMHandle vmm = nullptr;
-    if (const Result result = VMM_Create(context, &vmm)) return result;
+    ZEL_TRY(VMM_Create(context, &vmm));
     if (const Result result = MIDR_CreateEx(context, vmm, manager, reserved, reader)) {
         VMM_Destroy(vmm);
         return result;
@@ -333,7 +331,7 @@ uint32_t MIDR_Detach(MIDRHandle reader) {
 uint32_t MIDR_AttachDecoder(MIDRHandle reader, MComponentHandle decoder) {
     if (!reader || !decoder) return kBadArgument;
     MIDR_Detach(reader);
-    if (const Result result = reader->decoder.open(decoder)) return result;
+    ZEL_TRY(reader->decoder.open(decoder));
     uint32_t progressive = 0;
     decoderTable(decoder).GetProp(decoder, kPropProgressive, &progressive, sizeof progressive);
     reader->progressive = progressive != 0;
@@ -349,7 +347,7 @@ uint32_t MIDR_AttachDecoder(MIDRHandle reader, MComponentHandle decoder) {
 uint32_t MIDR_AttachBitmap(MIDRHandle reader, const MBITMAP* bitmap) {
     if (!reader || !bitmap) return kBadArgument;
     MIDR_Detach(reader);
-    if (const Result result = PlaneLayout::of(bitmap->colorId, &reader->layout)) return result;
+    ZEL_TRY(PlaneLayout::of(bitmap->colorId, &reader->layout));
     reader->image = {bitmap->width, bitmap->height};
     reader->bitmap = bitmap;
     return kOk;
@@ -395,8 +393,7 @@ uint32_t MIDR_SetITURMask(MIDRHandle reader, uint32_t rangeBits) {
     if (!reader) return kBadArgument;
     if (rangeBits & ~kYuvRangeMask) return kUnsupported;
     const uint32_t on = 1;
-    if (const Result result = ZMCM_SetGlobalData(reader->manager, kSharedYuvRange, &rangeBits, sizeof rangeBits))
-        return result;
+    ZEL_TRY(ZMCM_SetGlobalData(reader->manager, kSharedYuvRange, &rangeBits, sizeof rangeBits));
     return ZMCM_SetGlobalData(reader->manager, kSharedYuvRangeSet, &on, sizeof on);
 }
 
@@ -423,12 +420,12 @@ uint32_t MIDR_GetMemCost(MIDRHandle reader, const __tag_rect* output, uint32_t c
     *bytes = 0;
     if (!reader->request.active || !reader->decodes || reader->priority == 0) return kOk;
     Look look;
-    if (const Result result = lookFor(*reader, colorId, &look)) return result;
-    if (const Result result = reader->decoder.reduce(reader->request.reduction)) return result;
+    ZEL_TRY(lookFor(*reader, colorId, &look));
+    ZEL_TRY(reader->decoder.reduce(reader->request.reduction));
     __tag_rect source;
-    if (const Result result = decodedFor(*reader, look, *output, &source)) return result;
+    ZEL_TRY(decodedFor(*reader, look, *output, &source));
     int64_t cost = 0;
-    if (const Result result = reader->cache.cost(reader->decoder, source, &cost)) return result;
+    ZEL_TRY(reader->cache.cost(reader->decoder, source, &cost));
     *bytes = static_cast<uint32_t>(std::min<int64_t>(cost, UINT32_MAX));
     return kOk;
 }

@@ -23,9 +23,9 @@ Result RegionDecoder::open(MComponentHandle component, bool wholeOnly) {
     m_regions = get(kPropLevel, &level) == kOk && level == kLevelRegions;
     if (!m_regions && !wholeOnly) return kUnsupported;
     uint32_t oldColorId = 0;
-    if (const Result result = get(kPropSourceColor, &oldColorId)) return result;
-    if (const Result result = PlaneLayout::of(MdUtilsOldColorID2New(oldColorId), &m_layout)) return result;
-    if (const Result result = get(kPropImageSize, &m_image)) return result;
+    ZEL_TRY(get(kPropSourceColor, &oldColorId));
+    ZEL_TRY(PlaneLayout::of(MdUtilsOldColorID2New(oldColorId), &m_layout));
+    ZEL_TRY(get(kPropImageSize, &m_image));
     if (m_image.cx < 1 || m_image.cy < 1) return kUnsupported;
     __tag_size mcu = {};
     if (get(kPropMcuSize, &mcu) == kOk && mcu.cx > 0 && mcu.cy > 0) m_mcu = mcu;
@@ -36,7 +36,7 @@ Result RegionDecoder::open(MComponentHandle component, bool wholeOnly) {
 Result RegionDecoder::reduce(int32_t reduction) {
     const __tag_size size = {static_cast<int32_t>(ceilDiv(m_image.cx, reduction)),
                              static_cast<int32_t>(ceilDiv(m_image.cy, reduction))};
-    if (const Result result = scaleTo(size)) return result;
+    ZEL_TRY(scaleTo(size));
     m_reduction = reduction;
     m_zoomX = m_zoomY = reduction;
     return kOk;
@@ -44,9 +44,8 @@ Result RegionDecoder::reduce(int32_t reduction) {
 
 Result RegionDecoder::scaleTo(__tag_size size) {
     // The component finds its reduction by comparing this size with the region, so that has to be the whole picture.
-    if (m_regions)
-        if (const Result result = set(kPropRegion, __tag_rect{0, 0, m_image.cx, m_image.cy})) return result;
-    if (const Result result = set(kPropOutputSize, size)) return result;
+    if (m_regions) ZEL_TRY(set(kPropRegion, __tag_rect{0, 0, m_image.cx, m_image.cy}));
+    ZEL_TRY(set(kPropOutputSize, size));
     m_size = size;
     m_reduction = 1;
     m_zoomX = static_cast<double>(m_image.cx) / size.cx;
@@ -81,8 +80,8 @@ Result RegionDecoder::choose(const __tag_rect& wanted, __tag_rect* region) {
     const __tag_rect inImage = {toI32(whole.left * m_zoomX), toI32(whole.top * m_zoomY),
                                 std::min(toI32(std::ceil(whole.right * m_zoomX)), m_image.cx),
                                 std::min(toI32(std::ceil(whole.bottom * m_zoomY)), m_image.cy)};
-    if (const Result result = set(kPropRegion, inImage)) return result;
-    if (const Result result = get(kPropRegion, region)) return result;
+    ZEL_TRY(set(kPropRegion, inImage));
+    ZEL_TRY(get(kPropRegion, region));
     // Planes are laid out by this answer, so a component that contradicts itself must not get any.
     m_chosen = *region;
     return contains(bounds(), *region) && contains(*region, whole) ? kOk : kFailed;

@@ -3,8 +3,8 @@
 #include <initializer_list>
 
 #include "imagelib/components/component.h"
-#include "imagelib/pixels/planes.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/pixels/planes.h"
 
 // A decoder component that delivers rectangles of its picture at 1/1, 1/2, 1/4 or 1/8. It speaks full-size pixels on
 // the way in and reduced ones on the way out; everything here is in reduced pixels.

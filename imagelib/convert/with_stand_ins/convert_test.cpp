@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "imagelib/convert/with_stand_ins/stand_in.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/convert/with_stand_ins/stand_in.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <thread>
 #include <vector>
 
-#include "imagelib/pixels/color_id.h"
-#include "imagelib/convert/with_stand_ins/stand_in.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/convert/with_stand_ins/stand_in.h"
+#include "imagelib/pixels/color_id.h"
 
 namespace {
 

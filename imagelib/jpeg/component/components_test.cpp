@@ -39,7 +39,7 @@ TEST(JpegComponents, OpenReduceSaveAndTurn) {
     ASSERT_EQ(encoder.EncScanlines(writing, planes.pointers, planes.pitches, &lines), kOk);
     ASSERT_EQ(encoder.Destroy(writing), kOk);
 
-    MStreamSeek(saved.handle, 0, 0);
+    MStreamSeek(saved.handle, kFromStart, 0);
     const MComponentHandle turning = create(manager, kJpegEditor);
     const MEditorTable& editor = editorTable(turning);
     MEditorCreateInfo streams = {1, saved.handle, turned.handle};

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/instance.h"
 #include "imagelib/components/properties.h"
@@ -8,6 +7,8 @@
 #include "imagelib/jpeg/decoder/frame.h"
 #include "imagelib/jpeg/jpeg.h"
 #include "imagelib/jpeg/stream.h"
+#include "imagelib/pixels/color_id.h"
+#include "platform/rect.h"
 
 // The decoder core as a component: regions, reductions and planes for callers who think in pixels.
 
@@ -49,8 +50,6 @@ JpegDecoderComponent* self(MComponentHandle component) { return static_cast<Jpeg
 int32_t roundDown(int32_t value, int32_t step) { return value / step * step; }
 int32_t roundUp(int32_t value, int32_t step) { return (value + step - 1) / step * step; }
 int32_t divideUp(int32_t value, int32_t by) { return value / by + (value % by != 0); }
-
-bool isEmpty(const __tag_rect& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
 
 PlaneLayout layoutOf(const JpegDecoderComponent& decoder) {
     const int64_t width = roundUp(decoder.outputSize.cx, decoder.mcu.width);

@@ -2,10 +2,10 @@
 #include <cstring>
 #include <memory>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/properties.h"
 #include "imagelib/jpeg/component/test_manager.h"
 #include "imagelib/jpeg/jpeg.h"
+#include "imagelib/pixels/color_id.h"
 #include "testing/fixture.h"
 #include "testing/guard.h"
 #include "testing/jpeg_photo.h"
@@ -272,7 +272,7 @@ TEST(JpegDecoderComponent, TheInnerOneIsTheCore) {
     JpegPlanes planes(200, 150);
     int32_t firstLine = 0, lines = 150;
     EXPECT_EQ(table.DecScanlines(component, planes.pointers, planes.pitches, &firstLine, &lines), kJpgBadArgument);
-    MStreamSeek(photo.stream, 0, 0);
+    MStreamSeek(photo.stream, kFromStart, 0);
     ASSERT_EQ(table.Create(component, &photo.param), kJpgOk);
     EXPECT_EQ(table.DecScanlines(component, planes.pointers, planes.pitches, &firstLine, &lines), kJpgOk);
     EXPECT_TRUE(planes == expected);

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <iterator>
 
-#include "imagelib/pixels/color_id.h"
-#include "imagelib/convert/convert.h"
 #include "imagelib/components/instance.h"
 #include "imagelib/components/properties.h"
+#include "imagelib/convert/convert.h"
 #include "imagelib/jpeg/editor/editor.h"
+#include "imagelib/pixels/color_id.h"
 
 // The lossless editor as a component. It also takes and gives 24-bit pixels.
 
@@ -66,7 +66,7 @@ uint32_t init(MComponentHandle component, MEditorCreateInfo* info) {
     if (!param.readBufferSize) param.readBufferSize = kReadBuffer;
     const uint32_t place = MStreamTell(info->input);
     if (const Result result = jpgSHEditorCreate(&editor.core, &param); result != kOk) {
-        MStreamSeek(info->input, 0, static_cast<int32_t>(place));
+        MStreamSeek(info->input, kFromStart, static_cast<int32_t>(place));
         return result;
     }
     editor.sourceColor = GetJPGFormat(coreValue<JpgSampling>(editor.core, kJpgEditorSourceSampling));

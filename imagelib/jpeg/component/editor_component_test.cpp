@@ -2,10 +2,10 @@
 
 #include <cstdio>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
 #include "imagelib/jpeg/decoder/frame.h"
+#include "imagelib/pixels/color_id.h"
 #include "platform/bytes.h"
 #include "testing/fixture.h"
 #include "testing/jpeg_photo.h"

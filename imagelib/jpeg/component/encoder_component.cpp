@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <iterator>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/instance.h"
 #include "imagelib/components/properties.h"
 #include "imagelib/jpeg/jpeg.h"
+#include "imagelib/pixels/color_id.h"
 
 // The encoder core as a component: planar YCbCr or grey lines become a file.
 

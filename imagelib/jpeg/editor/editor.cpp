@@ -9,6 +9,7 @@
 #include "imagelib/jpeg/editor/columns.h"
 #include "imagelib/jpeg/editor/transform.h"
 #include "imagelib/jpeg/encoder/state.h"
+#include "platform/rect.h"
 
 using namespace jpeg;
 
@@ -117,8 +118,6 @@ Result setOutputSize(JpgEditor& editor, const JpgSize& size) {
     if (result == kOk) editor.outputSize = size;
     return result;
 }
-
-bool isEmpty(const __tag_rect& region) { return region.left >= region.right || region.top >= region.bottom; }
 
 // Grows to whole MCUs, within the picture. False when nothing is left.
 bool growToMcus(const JpgEditor& editor, __tag_rect& region) {

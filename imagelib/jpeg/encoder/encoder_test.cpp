@@ -129,7 +129,7 @@ TEST(JpegEncoder, HeightsMayComeWithTheBands) {
     Source source("420");
     const File whole = source.encode(85);
     const TestStream stream("something else");
-    MStreamSeek(stream.handle, 1, 0);
+    MStreamSeek(stream.handle, kFromEnd, 0);
     JpgEncCreateParam param = {};
     param.stream = stream.handle;
     param.width = 200;

@@ -211,7 +211,7 @@ JpgResult zjlJpgEncoderAttachStream(void* firstFile, uint32_t* firstLength, uint
         if (start > firstCapacity || size > firstCapacity - start) {
             result = kJpgNoMemory;
         } else {
-            MStreamSeek(tail, 0, 0);
+            MStreamSeek(tail, kFromStart, 0);
             MStreamRead(tail, firstBytes + start, size);
             *firstLength = start + size;
         }

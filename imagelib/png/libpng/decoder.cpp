@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/instance.h"
-#include "imagelib/png/libpng/libpng_codec.h"
-#include "imagelib/png/libpng/guard.h"
 #include "imagelib/components/stream_reader.h"
+#include "imagelib/pixels/color_id.h"
+#include "imagelib/png/libpng/guard.h"
+#include "imagelib/png/libpng/libpng_codec.h"
 
 // The pixels that our own PNG decoder is measured against. Shrinking takes the nearest pixel.
 
@@ -85,14 +85,13 @@ void shrinkRow(const PNGDecodeRecord& decoder, const uint8_t* from, uint8_t* to)
 uint32_t readShrunk(PNGDecodeRecord& decoder, uint8_t* pixels, int32_t* position) {
     if (decoder.outputRow == 0 || decoder.outputRow >= decoder.outputHeight) {
         // What the last line left of its pass.
-        while (decoder.row != 0)
-            if (const uint32_t result = readRow(decoder, decoder.sourceRow.data())) return result;
+        while (decoder.row != 0) ZEL_TRY(readRow(decoder, decoder.sourceRow.data()));
         decoder.outputRow = 0;
     }
     const int32_t source = std::min(int32_t(decoder.outputRow / decoder.scale), int32_t(decoder.height) - 1);
     do {
         MMemSet(decoder.sourceRow.data(), 0, decoder.sourceRow.size());
-        if (const uint32_t result = readRow(decoder, decoder.sourceRow.data())) return result;
+        ZEL_TRY(readRow(decoder, decoder.sourceRow.data()));
     } while (decoder.row != 0 && decoder.row <= source);
     shrinkRow(decoder, decoder.sourceRow.data(), pixels);
     *position = decoder.outputRow++;
@@ -259,9 +258,8 @@ uint32_t init(MComponentHandle component, void* source) {
     PngDecoder& decoder = self(component);
     const auto stream = static_cast<MStreamHandle>(source);
     const uint32_t position = MStreamTell(stream);
-    if (const uint32_t result = PNG_GetInfoFromFile(stream, &decoder.size.cx, &decoder.size.cy, &decoder.bits))
-        return result;
-    if (MStreamSeek(stream, 0, int32_t(position)) != 0) return kSeekFailed;
+    ZEL_TRY(PNG_GetInfoFromFile(stream, &decoder.size.cx, &decoder.size.cy, &decoder.bits));
+    if (MStreamSeek(stream, kFromStart, int32_t(position)) != 0) return kSeekFailed;
     decoder.outputSize = decoder.size;
     return PNG_DecodeInit(stream, &decoder.decoder);
 }
@@ -386,7 +384,7 @@ uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const 
     uint8_t* line = planes[0];
     for (*lineCount = 0; *lineCount < asked; ++*lineCount, line += pitches[0]) {
         int32_t read = 0;
-        if (const uint32_t result = PNG_DecodeScanLines(decoder, line, 1, firstLine, &read)) return result;
+        ZEL_TRY(PNG_DecodeScanLines(decoder, line, 1, firstLine, &read));
     }
     return kOk;
 }

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "imagelib/pixels/color_id.h"
 #include "imagelib/components/instance.h"
-#include "imagelib/png/libpng/libpng_codec.h"
+#include "imagelib/pixels/color_id.h"
 #include "imagelib/png/libpng/guard.h"
+#include "imagelib/png/libpng/libpng_codec.h"
 
 struct PNGEncodeRecord {
     png_structp png = nullptr;
@@ -228,7 +228,7 @@ uint32_t encScanlines(MComponentHandle component, const uint8_t* const* planes, 
     const uint8_t* line = planes[0];
     for (*lineCount = 0; *lineCount < asked; ++*lineCount, line += pitches[0]) {
         int32_t written = 0;
-        if (const uint32_t result = PNG_EncodeScanLines(encoder, 0, 1, line, &written)) return result;
+        ZEL_TRY(PNG_EncodeScanLines(encoder, 0, 1, line, &written));
         if (!written) break;
     }
     return kOk;

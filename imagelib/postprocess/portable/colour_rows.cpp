@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imagelib/postprocess/portable/pixels.h"
 #include "imagelib/pixels/wide_registers.h"
+#include "imagelib/postprocess/portable/pixels.h"
 
 namespace postprocess::portable {
 namespace {

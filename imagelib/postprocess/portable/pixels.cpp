@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "imagelib/postprocess/pixel_layout.h"
 #include "imagelib/pixels/wide_registers.h"
+#include "imagelib/postprocess/pixel_layout.h"
 
 namespace postprocess::portable {
 namespace {
