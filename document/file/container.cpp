@@ -4,8 +4,9 @@
 #include <new>
 
 #include "document/file/limits.h"
+#include "imagelib/bitmap/streams.h"
 #include "platform/bytes.h"
-#include "platform/newfile.h"
+#include "platform/new_file.h"
 #include "platform/platform.h"
 #include "platform/text.h"
 
@@ -80,13 +81,13 @@ std::optional<StoredSection> CZUIFile::Container::section(SectionTag tag) const 
 }
 
 std::optional<CZUIFile> CZUIFile::open(const char16_t* path) {
-    const OwnedStream stream(path ? MStreamOpenFromFileW(path, kStreamRead) : nullptr);
-    const uint32_t size = stream ? MStreamGetSize(stream.get()) : 0;
+    const OwnedStream stream(path ? MStreamOpenFromFileW(path, kOpenToRead) : nullptr);
+    const uint32_t size = stream ? MStreamGetSize(stream) : 0;
     if (size == 0 || size > kMostFileBytes) return std::nullopt;
 
     CZUIFile file;
     file.m_bytes.reset(new (std::nothrow) uint8_t[size]);
-    if (!file.m_bytes || MStreamRead(stream.get(), file.m_bytes.get(), size) != size) return std::nullopt;
+    if (!file.m_bytes || MStreamRead(stream, file.m_bytes.get(), size) != size) return std::nullopt;
     const auto container = Container::in({file.m_bytes.get(), size});
     if (!container) return std::nullopt;
     file.m_container = *container;

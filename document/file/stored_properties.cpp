@@ -8,7 +8,7 @@
 #include "document/file/path_expression.h"
 #include "document/node/property_text.h"
 #include "document/util/fill_text.h"
-#include "foundation/widestr.h"
+#include "foundation/wide_string.h"
 
 namespace ProjectEngine {
 

@@ -11,7 +11,7 @@
 
 #include "document/file/container.h"
 #include "document/file/id_index.h"
-#include "foundation/quvstring.h"
+#include "foundation/quv_string.h"
 
 namespace ProjectEngine {
 

@@ -69,7 +69,8 @@ TEST(Properties, ABlobIsReadFromItsSectionAndKeptUntilSomethingChanges) {
         EXPECT_EQ(linesOf(properties), c.expected);
         EXPECT_EQ(loadUtf16(properties.GetPropertyData()), c.blob);
         properties.SetPropertyString(u"z", u"9");
-        EXPECT_EQ(toUtf8(loadUtf16(properties.GetPropertyData())), "[ProjectEngine]\r\n" + std::string(c.expected) + "z=9\r\n");
+        EXPECT_EQ(toUtf8(loadUtf16(properties.GetPropertyData())),
+                  "[ProjectEngine]\r\n" + std::string(c.expected) + "z=9\r\n");
     }
 }
 
