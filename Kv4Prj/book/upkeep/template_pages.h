@@ -1,0 +1,22 @@
+#pragma once
+
+// From a designer's flat pages to pages with a background and a foreground holder. The holders have the size of the
+// factory's seed until KVPRJ::AdjustKvPageBgRect and AdjustKvPageFgRect have run.
+
+#include <cstdint>
+
+#include "Kv4Prj/book/names.h"
+
+namespace KPIG {
+
+// Name the photo areas, free the frames, mark the objects as the template's, and split the pages.
+void PreProcessTemplatePrj(ProjectEngine::IProject* document);
+void PreProcessTemplatePage(ProjectEngine::IPage* page);
+// The split alone. 0, and the page as it was, when it has a background holder, is locked, or no holder can be made.
+int32_t SperateFgAndBg(ProjectEngine::IPage* page);
+// A picture-layout object, with one reference, that shows a copy of the page.
+ProjectEngine::IObject* s_CreatePlObjFromPage(ProjectEngine::IPage* page);
+// There is no project view to tell.
+inline void NotifyPrjviewPhotoLayoutObjsChanged(IKvPrjObjSmartPhotoLayout*) {}
+
+}  // namespace KPIG
