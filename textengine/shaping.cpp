@@ -1,0 +1,115 @@
+#include "textengine/shaping.h"
+
+#include <unicode/ubidi.h>
+#include <unicode/ubrk.h>
+
+#include <algorithm>
+#include <numeric>
+
+namespace TextEngine {
+namespace {
+
+Result findBoundaries(UBreakIteratorType kind, std::u16string_view text, std::vector<bool>& boundaries) {
+    UErrorCode error = U_ZERO_ERROR;
+    const Owned<UBreakIterator, ubrk_close> breaks(ubrk_open(kind, "", text.data(), int32_t(text.size()), &error));
+    if (U_FAILURE(error)) return kNoMemory;
+    boundaries.assign(text.size() + 1, false);
+    for (int32_t at = ubrk_first(breaks.get()); at != UBRK_DONE; at = ubrk_next(breaks.get())) boundaries[at] = true;
+    return kOk;
+}
+
+// Digits, spaces and punctuation have none of their own.
+hb_script_t scriptAt(std::u16string_view text, size_t at) {
+    UChar32 character;
+    U16_NEXT(text.data(), at, text.size(), character);
+    const hb_script_t script = hb_unicode_script(hb_unicode_funcs_get_default(), character);
+    return script == HB_SCRIPT_INHERITED || script == HB_SCRIPT_UNKNOWN ? HB_SCRIPT_COMMON : script;
+}
+
+}  // namespace
+
+Result Paragraph::shape(std::u16string_view text, const Style& style, Fonts& fonts) {
+    m_text = text;
+    m_positions.assign(text.size() + 1, 0);
+    if (text.empty()) return kOk;
+    ZEL_TRY(findBoundaries(UBRK_CHARACTER, text, m_startsCluster));
+    ZEL_TRY(findBoundaries(UBRK_LINE, text, m_mayStartLine));
+    ZEL_TRY(findRuns(style, fonts));
+    for (Run& run : m_runs) {
+        run.glyphs = glyphsOf(run);
+        for (const Glyph& glyph : run.glyphs) m_positions[glyph.cluster + 1] += glyph.advance;
+    }
+    std::partial_sum(m_positions.begin(), m_positions.end(), m_positions.begin());
+    return kOk;
+}
+
+Result Paragraph::findRuns(const Style& style, Fonts& fonts) {
+    UErrorCode error = U_ZERO_ERROR;
+    const Owned<UBiDi, ubidi_close> directions(ubidi_open());
+    ubidi_setPara(directions.get(), m_text.data(), int32_t(m_text.size()), UBIDI_DEFAULT_LTR, nullptr, &error);
+    const UBiDiLevel* levels = ubidi_getLevels(directions.get(), &error);
+    if (U_FAILURE(error)) return kNoMemory;
+
+    for (size_t begin = 0, end; begin < m_text.size(); begin = end) {
+        for (end = begin + 1; !m_startsCluster[end];) ++end;
+        Font font = fonts.find(style, m_text.substr(begin, end - begin));
+        if (!font.face) return kFailed;
+        const hb_script_t script = scriptAt(m_text, begin);
+        Run* last = m_runs.empty() ? nullptr : &m_runs.back();
+        if (last && last->level == levels[begin] && last->font == font &&
+            (script == last->script || script == HB_SCRIPT_COMMON || last->script == HB_SCRIPT_COMMON)) {
+            last->end = end;
+            if (script != HB_SCRIPT_COMMON) last->script = script;
+        } else {
+            m_runs.push_back({begin, end, levels[begin], script, std::move(font), {}});
+        }
+    }
+    return kOk;
+}
+
+std::vector<Glyph> Paragraph::glyphsOf(const Run& run) const {
+    const Owned<hb_buffer_t, hb_buffer_destroy> buffer(hb_buffer_create());
+    // With the text around it, so that letters join across a change of font or line.
+    hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const uint16_t*>(m_text.data()), int(m_text.size()),
+                        unsigned(run.begin), int(run.end - run.begin));
+    hb_buffer_set_direction(buffer.get(), run.level % 2 ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+    hb_buffer_set_script(buffer.get(), run.script);
+    hb_shape(run.font.face->shaper(), buffer.get(), nullptr, 0);
+    if (run.level % 2) hb_buffer_reverse(buffer.get());
+
+    unsigned count = 0;
+    const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer.get(), &count);
+    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer.get(), nullptr);
+    const double scale = run.font.face->emsPerUnit();
+    std::vector<Glyph> glyphs;
+    for (unsigned i = 0; places && i < count; ++i)
+        glyphs.push_back({infos[i].codepoint,
+                          infos[i].cluster,
+                          places[i].x_advance * scale,
+                          {places[i].x_offset * scale, places[i].y_offset * -scale}});
+    return glyphs;
+}
+
+std::vector<Run> Paragraph::line(size_t begin, size_t end, bool cutsWord) const {
+    std::vector<Run> pieces;
+    std::vector<UBiDiLevel> levels;
+    for (auto run = std::ranges::upper_bound(m_runs, begin, {}, &Run::end);
+         begin < end && run != m_runs.end() && run->begin < end; ++run) {
+        Run piece = {std::max(begin, run->begin), std::min(end, run->end), run->level, run->script, run->font, {}};
+        if (cutsWord)
+            piece.glyphs = glyphsOf(piece);
+        else
+            piece.glyphs.assign(std::ranges::lower_bound(run->glyphs, piece.begin, {}, &Glyph::cluster),
+                                std::ranges::lower_bound(run->glyphs, piece.end, {}, &Glyph::cluster));
+        if (piece.level % 2) std::ranges::reverse(piece.glyphs);
+        levels.push_back(piece.level);
+        pieces.push_back(std::move(piece));
+    }
+    std::vector<int32_t> order(pieces.size());
+    ubidi_reorderVisual(levels.data(), int32_t(levels.size()), order.data());
+    std::vector<Run> visual;
+    for (const int32_t index : order) visual.push_back(std::move(pieces[index]));
+    return visual;
+}
+
+}  // namespace TextEngine

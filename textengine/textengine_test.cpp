@@ -1,0 +1,289 @@
+#include "textengine/textengine.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <numeric>
+#include <thread>
+
+#include "testing/compare.h"
+#include "testing/fixture.h"
+#include "testing/folder.h"
+#include "testing/guard.h"
+#include "testing/titles.h"
+
+using namespace TextEngine;
+
+namespace {
+
+constexpr uint32_t kRgb = 0x16001777, kBgr = 0x16000777, kRgba = 0x37001777, kMask = 0x64001000;
+constexpr double kLine = 41.906;  // of DejaVu Sans at 36
+constexpr __tag_rect kCorner = {0, 0, 1, 1};
+
+TextRendererFactory& sharedFactory() {
+    static TextRendererFactory factory(nullptr);
+    return factory;
+}
+
+struct Extent {
+    double width = -1, height = -1;
+};
+
+MBITMAP viewOf(Picture& picture, uint32_t colorId) {
+    return {colorId, picture.width, picture.height, {int32_t(picture.pitch())}, {picture.samples.data()}};
+}
+
+double sumOf(const Picture& picture) {
+    return std::accumulate(picture.samples.begin(), picture.samples.end(), int64_t{0});
+}
+
+// The pixels that are not 0.
+__tag_rect inkOf(const Picture& mask, int top = 0, int bottom = INT32_MAX) {
+    __tag_rect ink = {INT32_MAX, INT32_MAX, 0, 0};
+    for (int y = top; y < std::min(bottom, mask.height); ++y)
+        for (int x = 0; x < mask.width; ++x)
+            if (*mask.at(x, y))
+                ink = {std::min(ink.left, x), std::min(ink.top, y), std::max(ink.right, x + 1),
+                       std::max(ink.bottom, y + 1)};
+    return ink;
+}
+
+class Text {
+public:
+    explicit Text(const std::string& text, const char* face = kTitleFace,
+                  ITextRendererFactory& factory = sharedFactory())
+        : m_factory(factory) {
+        EXPECT_EQ(factory.CreateRenderer(&m_renderer), kOk);
+        m_renderer->SetText(text.c_str());
+        m_renderer->SetFontFace(face);
+    }
+    ~Text() { m_factory.DestroyRenderer(m_renderer); }
+    ITextRenderer* operator->() const { return m_renderer; }
+
+    Extent measure(int32_t boxWidth = 0, int32_t boxHeight = 10000) const {
+        Extent extent;
+        EXPECT_EQ(boxWidth ? m_renderer->MeasureInBox(boxWidth, boxHeight, &extent.width, &extent.height)
+                           : m_renderer->Measure(&extent.width, &extent.height),
+                  kOk);
+        return extent;
+    }
+
+    Picture coverage(__tag_rect region, Transform transform = {}, int32_t alignment = kAlignLeft) const {
+        Picture mask(region.right - region.left, region.bottom - region.top, 1), image(mask.width, mask.height);
+        MBITMAP imageView = viewOf(image, kRgb), maskView = viewOf(mask, kMask);
+        m_renderer->SetTransform(&transform);
+        EXPECT_EQ(m_renderer->RenderWithMask(&imageView, &maskView, &region, &kCorner, alignment), kOk);
+        return mask;
+    }
+
+private:
+    ITextRendererFactory& m_factory;
+    ITextRenderer* m_renderer = nullptr;
+};
+
+TEST(TextEngine, SetsRealTitlesAsPangoDoes) {
+    for (size_t i = 0; i < std::size(kTitles); ++i) {
+        const Title& title = kTitles[i];
+        SCOPED_TRACE(title.shows);
+        const std::string name = "title_" + std::to_string(i);
+        int width = 0, height = 0;
+        ASSERT_EQ(std::sscanf(readFile(fixturePath(name + ".extent")).c_str(), "%d %d", &width, &height), 2);
+        const Text text(title.text);
+        text->SetBold(title.bold);
+        const Extent extent = text.measure(title.boxWidth);
+        EXPECT_NEAR(extent.height, height / 1000.0, 0.1);
+        if (!title.boxWidth) {
+            EXPECT_NEAR(extent.width, width / 1000.0, 0.1);
+        }
+        const std::vector<Picture> pango = readFixturePictures(name + ".pgm");
+        const Picture ours = text.coverage({0, 0, kTitleCanvasWidth, kTitleCanvasHeight}, titleTransform<Transform>());
+        EXPECT_TRUE(areClose(pango, {ours}, {.mean = 0.02 * sumOf(pango[0]) / double(ours.samples.size())}));
+    }
+}
+
+TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
+    const double letter = Text("n").measure().width;
+    const struct {
+        const char *why, *text;
+        int boxWidth, boxHeight, letters, lines;
+    } kCases[] = {
+        {"LF, CR and CR LF", "n\nnn\rn\r\nn", 0, 0, 2, 4},
+        {"the separators of Unicode", "n\u2028nn\u2029n", 0, 0, 2, 3},
+        {"an end at the very end adds none", "n\n\nn\n", 0, 0, 1, 3},
+        {"the document's empty text", "\r\n", 0, 0, 0, 1},
+        {"no text", "", 100, 100, 0, 1},
+        {"spaces at a wrapped end do not count", "nnn   nn", 80, 1000, 3, 2},
+        {"a word wider than the box", "nnnnnnn", 80, 1000, 3, 3},
+        {"a box narrower than a letter", "nn", 1, 1000, 1, 2},
+        {"a box lower than the text", "n n nnn", 30, 100, 1, 2},
+        {"a box lower than one line", "nn\nnnn", 200, 1, 2, 1},
+    };
+    for (const auto& c : kCases) {
+        const Extent extent = Text(c.text).measure(c.boxWidth, c.boxHeight);
+        EXPECT_NEAR(extent.width, c.letters * letter, 0.01) << c.why;
+        EXPECT_NEAR(extent.height, c.lines * kLine, 0.01) << c.why;
+    }
+    EXPECT_EQ(sumOf(Text("\r\n").coverage({-50, -50, 50, 50})), 0);
+}
+
+TEST(TextEngine, AlignsLinesWithinTheWidestAndDrawsTheLastMeasure) {
+    const Text text("HHHHH H");
+    const double letter = Text("H").measure().width;
+    text.measure(140);
+    text->SetText("HHHHH H");
+    for (const auto& [alignment, letters] : {std::pair{kAlignLeft, 0}, {kAlignCenter, 2}, {kAlignRight, 4}, {7, 2}}) {
+        const Picture mask = text.coverage({0, 0, 200, 100}, {}, alignment);
+        EXPECT_NEAR(inkOf(mask, 42).left - inkOf(mask, 0, 42).left, letters * letter, 1) << alignment;
+    }
+    text->SetFontSize(35);
+    EXPECT_LT(inkOf(text.coverage({0, 0, 200, 100})).bottom, 42) << "a change forgets the box";
+}
+
+TEST(TextEngine, DrawsNothingOutsideTheExtent) {
+    const struct {
+        const char* text;
+        bool bold, italic, underline;
+        uint32_t shadow;
+    } kCases[] = {
+        {"fjord Wolf\nj", false, true, false, 0},     {"Ẫ\u0302\u0303", false, false, false, 0},
+        {"我们的婚礼", true, false, false, 0},        {"gap", false, false, true, 0},
+        {"Shade\nf", false, true, false, 0xC0000000},
+    };
+    for (const auto& c : kCases)
+        for (const int32_t alignment : {kAlignLeft, kAlignRight}) {
+            const Text text(c.text);
+            text->SetBold(c.bold), text->SetItalic(c.italic), text->SetUnderline(c.underline);
+            text->SetShadow(4, -9, 12, c.shadow);
+            const Extent extent = text.measure();
+            const Picture mask = text.coverage({0, 0, 600, 400}, {2, 0, 0, 2, 100, 100}, alignment);
+            const __tag_rect ink = inkOf(mask);
+            EXPECT_TRUE(ink.left >= 99 && ink.top >= 99) << c.text;
+            EXPECT_TRUE(ink.right <= 101 + 2 * extent.width && ink.bottom <= 101 + 2 * extent.height) << c.text;
+            if (c.shadow) continue;
+            // A shadow too faint to show only widens the extent: no more ink may come to light.
+            text->SetShadow(30, 0, 0, 0x01000000);
+            EXPECT_NEAR(sumOf(text.coverage({0, 0, 700, 500}, {2, 0, 0, 2, 100, 100}, alignment)) / sumOf(mask), 1,
+                        0.002)
+                << c.text;
+        }
+}
+
+TEST(TextEngine, MakesUpStylesAndFallsBackOnOtherFonts) {
+    constexpr __tag_rect kRegion = {0, 0, 300, 60};
+    const Text chinese("我们的婚礼"), stem("l");
+    const double regular = sumOf(chinese.coverage(kRegion));
+    chinese->SetBold(1);
+    EXPECT_GT(sumOf(chinese.coverage(kRegion)), 1.25 * regular);
+    stem->SetItalic(1);
+    const Picture leaning = stem.coverage(kRegion);
+    EXPECT_GT(inkOf(leaning, 0, 12).left, inkOf(leaning, 28).left + 2);
+
+    EXPECT_EQ(Text("رحلتنا", "DejaVu Serif").coverage(kRegion), Text("رحلتنا").coverage(kRegion));
+    EXPECT_NE(Text("Serif", "DejaVu Serif").coverage(kRegion), Text("Serif").coverage(kRegion));
+    for (const char* face : {"", "No Such Face", "DejaVu Serif-20:bold"})
+        EXPECT_EQ(Text("Serif", face).coverage(kRegion), Text("Serif").coverage(kRegion)) << face;
+}
+
+TEST(TextEngine, PaintsEachColourId) {
+    constexpr __tag_rect kRegion = {-3, 2, 60, 40};
+    const Text text("HH");
+    text->SetFontColor(0x55FF0000);
+    const Picture mask = text.coverage(kRegion);
+    for (const uint32_t id : {kRgb, kBgr, kRgba}) {
+        const int bytes = id == kRgba ? 4 : 3, red = id == kBgr ? 2 : 0;
+        GuardedBlock block(mask.samples.size() * bytes);
+        std::memset(block.data(), 100, block.size());
+        MBITMAP image = {id, mask.width, mask.height, {mask.width * bytes}, {block.data()}};
+        ASSERT_EQ(text->Render(&image, &kRegion, &kCorner, kAlignLeft), kOk);
+        for (size_t i = 0; i < mask.samples.size(); ++i) {
+            const uint8_t* pixel = block.data() + i * bytes;
+            const int share = id == kRgba ? 255 : mask.samples[i];
+            ASSERT_NEAR(pixel[red], 100 + 155 * share / 255.0, 0.5) << id;
+            ASSERT_NEAR(pixel[2 - red], 100 - 100 * share / 255.0, 0.5) << id;
+            ASSERT_TRUE(id != kRgba || pixel[3] == mask.samples[i]);
+        }
+    }
+}
+
+TEST(TextEngine, GivesThePartsOfOnePictureAndItsMirrorImage) {
+    const Text text("Our Wedding\n東京");
+    text->SetShadow(3, 4, 4, 0x80000000);
+    const Transform turned = {1.3, 0.4, -0.4, 1.3, -20.3, -30.6};
+    const Picture whole = text.coverage({-100, -40, 300, 200}, turned);
+    Picture joined(400, 240, 1);
+    for (const __tag_rect& part :
+         {__tag_rect{-100, -40, 71, 33}, {71, -40, 300, 33}, {-100, 33, 71, 200}, {71, 33, 300, 200}}) {
+        const Picture piece = text.coverage(part, turned);
+        for (int y = 0; y < piece.height; ++y)
+            std::memcpy(joined.at(part.left + 100, part.top + 40 + y), piece.row(y), piece.pitch());
+    }
+    EXPECT_TRUE(areClose({whole}, {joined}, {.largest = 2}));
+
+    Picture mirrored = text.coverage({-300, -40, 100, 200}, {-1.3, 0.4, 0.4, 1.3, 20.3, -30.6});
+    for (int y = 0; y < mirrored.height; ++y) std::reverse(mirrored.row(y), mirrored.row(y) + mirrored.width);
+    EXPECT_TRUE(areClose({whole}, {mirrored}, {.mean = 0.1}));
+}
+
+TEST(TextEngine, BearsBadInput) {
+    std::string words, marks = "a";
+    for (int i = 0; i < 20000; ++i) words += "word ";
+    for (int i = 0; i < 1000; ++i) marks += "\u0301";
+    for (const std::string& bad : {std::string("\xC3(\xFF\xF0\x9F"), std::string("a\xED\xA0\x80z\xED\xB0\x80"), words,
+                                   std::string(100000, 'x'), marks}) {
+        const Text text(bad);
+        EXPECT_GT(text.measure(300, INT32_MAX).width, 0);
+        EXPECT_GT(sumOf(text.coverage({0, 0, 100, 100})), 0);
+    }
+
+    const Text text("Big");
+    Picture picture(50, 50);
+    MBITMAP image = viewOf(picture, kRgb), grey = viewOf(picture, kMask);
+    const __tag_rect region = {0, 0, 50, 50}, larger = {0, 0, 51, 50}, endless = {INT32_MIN, 0, INT32_MAX, 1},
+                     none = {};
+    for (const __tag_rect& bad : {larger, endless, none})
+        EXPECT_EQ(text->Render(&image, &bad, &kCorner, 0), kBadArgument);
+    EXPECT_EQ(text->Render(&grey, &region, &kCorner, 0), kUnsupported);
+    EXPECT_EQ(text->SetFontSize(0), kBadArgument);
+    const Transform notANumber = {.a = NAN};
+    EXPECT_EQ(text->SetTransform(&notANumber), kBadArgument);
+    text->SetShadow(1e9, 1e300, 0, 0xFF000000);
+    for (const int32_t size : {36, INT32_MAX})
+        for (const Transform& transform :
+             {Transform{}, {1e30, 0, 0, 1e30, -1e31, -2e31}, {1e308, 1e308}, {0, 0, 0, 0}}) {
+            text->SetFontSize(size);
+            text->SetTransform(&transform);
+            const Result result = text->Render(&image, &region, &kCorner, 0);
+            EXPECT_TRUE(result == kOk || result == kBadArgument);
+        }
+}
+
+TEST(TextEngine, AnswersOneWithoutAUsableFont) {
+    const std::string usual = getenv("FONTCONFIG_FILE");
+    const std::string font = readFile(usual.substr(0, usual.rfind('/')) + "/files/DejaVuSans.ttf");
+    for (const size_t kept : {size_t{0}, size_t{300}, font.size() / 2}) {
+        const TestFolder folder;
+        writeFile(folder / "cut.ttf", font.substr(0, kept));
+        writeFile(folder / "fonts.conf", "<fontconfig><dir>" + folder.path() + "</dir><cachedir>" + folder / "cache" +
+                                             "</cachedir></fontconfig>");
+        setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
+        TextRendererFactory factory(nullptr);
+        Extent extent;
+        const Result result = Text("Ab", "", factory)->Measure(&extent.width, &extent.height);
+        EXPECT_TRUE(result == kFailed || (result == kOk && kept > 300)) << kept;
+    }
+    setenv("FONTCONFIG_FILE", usual.c_str(), 1);
+}
+
+TEST(TextEngine, ServesTwoThreads) {
+    const auto draw = [](const Title& title) { return Text(title.text).coverage({0, 0, 400, 50}); };
+    std::vector<Picture> alone;
+    for (const Title& title : kTitles) alone.push_back(draw(title));
+    const auto work = [&] {
+        for (size_t i = 0; i < 5 * alone.size(); ++i)
+            EXPECT_EQ(draw(kTitles[i % alone.size()]), alone[i % alone.size()]);
+    };
+    const std::jthread other(work);
+    work();
+}
+
+}  // namespace
