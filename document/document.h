@@ -22,6 +22,7 @@
 #include "document/file/stored_properties.h"
 #include "document/interfaces.h"
 #include "document/records.h"
+#include "document/utilities.h"
 #include "foundation/unknown.h"
 
 namespace ProjectEngine {

@@ -98,12 +98,42 @@ Unit* QuvText<Unit>::Writable() {
     return m_text;
 }
 
+template <class Unit>
+Unit* QuvText<Unit>::GetBuffer(int32_t n) {
+    if (!isShared() && n <= head()->capacity) return m_text;
+    const int32_t length = GetLength();
+    Unit* text = newBlock(std::max(n, length));
+    if (text != nil()) {
+        std::copy_n(m_text, length + 1, text);
+        headOf(text)->length = length;
+    }
+    drop(m_text);
+    return m_text = text;
+}
+
+template <class Unit>
+void QuvText<Unit>::ReleaseBuffer(int32_t n) {
+    Unit* text = Writable();
+    if (text == nil()) return;
+    Unit* const end = text + head()->capacity;
+    Unit* const last = n < 0 ? std::find(text, end, Unit{}) : text + std::min(n, head()->capacity);
+    *last = 0;
+    head()->length = static_cast<int32_t>(last - text);
+}
+
 template class QuvText<char16_t>;
 template class QuvText<char>;
 
 CQuvStringW::CQuvStringW(const char16_t* text) : CQuvStringW(ViewOf(text)) {}
 
 CQuvStringW::CQuvStringW(std::u16string_view text) { AssignCopy(static_cast<int32_t>(text.size()), text.data()); }
+
+CQuvStringW::CQuvStringW(char16_t unit, int32_t count) {
+    AllocBuffer(count);
+    std::fill_n(Writable(), GetLength(), unit);
+}
+
+CQuvStringW& CQuvStringW::assignUtf8(const char* utf8) { return *this = toUtf16(utf8 ? utf8 : "").c_str(); }
 
 CQuvStringW& CQuvStringW::operator=(const char16_t* text) {
     AssignCopy(quv_wcslen(text), text);
@@ -119,6 +149,13 @@ CQuvStringW& CQuvStringW::operator+=(const CQuvStringW& other) {
     ConcatInPlace(other.GetLength(), other);
     return *this;
 }
+
+CQuvStringW CQuvStringW::Mid(int32_t start, int32_t count) const {
+    return CQuvStringW(View().substr(std::clamp(start, 0, GetLength()), std::max(count, 0)));
+}
+
+int32_t CQuvStringW::Compare(const char16_t* text) const { return MWCsCmp(*this, text ? text : u""); }
+int32_t CQuvStringW::CompareNoCase(const char16_t* text) const { return MWCsICmp(*this, text ? text : u""); }
 
 int32_t CQuvStringW::Find(const char16_t* needle) const {
     const size_t at = View().find(ViewOf(needle));

@@ -5,6 +5,7 @@
 // belongs to one thread at a time.
 
 #include <atomic>
+#include <concepts>
 #include <cstdint>
 #include <string_view>
 
@@ -59,6 +60,16 @@ public:
     }
     // The text for writing in place, of unchanged length; a shared block is copied first.
     Unit* Writable();
+    // The same with room for at least n units. ReleaseBuffer then sets the length; -1 takes it from the terminator.
+    Unit* GetBuffer(int32_t n);
+    void ReleaseBuffer(int32_t n = -1);
+    void Empty() { Release(); }
+
+    const Unit* c_str() const { return m_text; }
+    const QuvHead* GetData() const { return head(); }
+    // The index lies below the length.
+    Unit GetAt(int32_t index) const { return m_text[index]; }
+    void SetAt(int32_t index, Unit unit) { Writable()[index] = unit; }
 
 protected:
     QuvText& operator=(const QuvText& other) {
@@ -100,20 +111,66 @@ inline char* QuvText<char>::nil() {
 extern template class QuvText<char16_t>;
 extern template class QuvText<char>;
 
+// One unit. A char stands for the unit of the same number.
+template <class Unit>
+concept QuvUnit = std::same_as<Unit, char16_t> || std::same_as<Unit, char>;
+
 // All texts that it takes are NUL-terminated; null counts as empty.
 class CQuvStringW : public QuvText<char16_t> {
 public:
     CQuvStringW() = default;
     CQuvStringW(const char16_t* text);
     explicit CQuvStringW(std::u16string_view text);
+    // Exactly so many units, zeros among them.
+    CQuvStringW(const char16_t* text, int32_t length) { AssignCopy(length, text); }
+    CQuvStringW(char16_t unit, int32_t count);
+    // The 8-bit forms are templates, so that a plain null is not ambiguous.
+    template <std::same_as<char> Byte>
+    explicit CQuvStringW(const Byte* utf8) {
+        assignUtf8(utf8);
+    }
     CQuvStringW(const CQuvStringW&) = default;
     CQuvStringW(CQuvStringW&&) = default;
 
     CQuvStringW& operator=(const CQuvStringW&) = default;
     CQuvStringW& operator=(CQuvStringW&&) = default;
     CQuvStringW& operator=(const char16_t* text);
+    template <std::same_as<char> Byte>
+    CQuvStringW& operator=(const Byte* utf8) {
+        return assignUtf8(utf8);
+    }
+    template <QuvUnit Unit>
+    CQuvStringW& operator=(Unit unit) {
+        return *this = CQuvStringW(widen(unit), 1);
+    }
+    template <QuvUnit Unit>
+    CQuvStringW& operator+=(Unit unit) {
+        const char16_t wide = widen(unit);
+        ConcatInPlace(1, &wide);
+        return *this;
+    }
     CQuvStringW& operator+=(const char16_t* text);
     CQuvStringW& operator+=(const CQuvStringW& other);
+
+    friend CQuvStringW operator+(CQuvStringW a, const CQuvStringW& b) { return a += b; }
+    friend CQuvStringW operator+(CQuvStringW a, const char16_t* b) { return a += b; }
+    friend CQuvStringW operator+(const char16_t* a, const CQuvStringW& b) { return CQuvStringW(a) += b; }
+    template <QuvUnit Unit>
+    friend CQuvStringW operator+(CQuvStringW a, Unit b) {
+        return a += b;
+    }
+    template <QuvUnit Unit>
+    friend CQuvStringW operator+(Unit a, const CQuvStringW& b) {
+        return CQuvStringW(widen(a), 1) += b;
+    }
+
+    // Starts and counts are cut to the text.
+    CQuvStringW Mid(int32_t start, int32_t count = INT32_MAX) const;
+    CQuvStringW Left(int32_t count) const { return Mid(0, count); }
+    CQuvStringW Right(int32_t count) const { return count < 1 ? CQuvStringW() : Mid(GetLength() - count); }
+    // Below, at or above 0. The second one folds a to z.
+    int32_t Compare(const char16_t* text) const;
+    int32_t CompareNoCase(const char16_t* text) const;
 
     // Index of the first occurrence, or -1. An empty needle is found at 0.
     int32_t Find(const char16_t* needle) const;
@@ -126,6 +183,11 @@ public:
     friend bool operator<(const CQuvStringW& a, const CQuvStringW& b) { return a.View() < b.View(); }
     friend bool operator<(const CQuvStringW& a, const char16_t* b) { return a.View() < ViewOf(b); }
     friend bool operator<(const char16_t* a, const CQuvStringW& b) { return ViewOf(a) < b.View(); }
+
+private:
+    static char16_t widen(char16_t unit) { return unit; }
+    static char16_t widen(char unit) { return static_cast<unsigned char>(unit); }
+    CQuvStringW& assignUtf8(const char* utf8);
 };
 
 // The same in 8 bits. It holds UTF-8, for interfaces that want it: `CQuvStringA(path)`.

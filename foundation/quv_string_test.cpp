@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <thread>
 #include <vector>
 
@@ -188,4 +189,33 @@ TEST(SharedCounts, FourThreadsCopyAndDropAMillionTimes) {
     EXPECT_FALSE(isGone);
     EXPECT_EQ(thing->KvRelease(), 0);
     EXPECT_TRUE(isGone);
+}
+
+TEST(String, PartsAreCutToTheText) {
+    const CQuvStringW text(u"abcdefg");
+    EXPECT_TRUE(text.Mid(5, 10) == u"fg");
+    EXPECT_TRUE(text.Mid(-2, 3) == u"abc");
+    EXPECT_TRUE(text.Mid(8, 1).IsEmpty());
+    EXPECT_TRUE(text.Left(-3).IsEmpty());
+    EXPECT_TRUE(text.Right(2) == u"fg");
+    EXPECT_TRUE(text.Right(20) == text);
+    EXPECT_TRUE(text.Right(INT32_MIN).IsEmpty());
+    EXPECT_GT(text.Compare(u"ABCDEFG"), 0);
+    EXPECT_EQ(text.CompareNoCase(u"ABCDEFG"), 0);
+    EXPECT_TRUE('\xfc' + text.Left(1) + u'/' + CQuvStringW("\xc3\xbc") + CQuvStringW(u'x', 2) == u"\u00fca/\u00fcxx");
+    EXPECT_EQ(CQuvStringW(u"a\0b", 3).GetLength(), 3);
+}
+
+TEST(String, WritingInPlaceLeavesCopiesAlone) {
+    const CQuvStringW original(u"abc");
+    CQuvStringW changed = original, longer = original, empty;
+    changed.SetAt(0, u'x');
+    std::ranges::copy(u"de", longer.GetBuffer(10) + 3);
+    longer.ReleaseBuffer();
+    empty.GetBuffer(0);
+    empty.ReleaseBuffer(0);
+    EXPECT_TRUE(original == u"abc");
+    EXPECT_TRUE(changed == u"xbc");
+    EXPECT_TRUE(longer == u"abcde");
+    EXPECT_TRUE(empty.IsEmpty());
 }

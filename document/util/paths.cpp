@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "document/util/fill_text.h"
+#include "document/util/texts.h"
 #include "foundation/quv_string.h"
-#include "platform/platform.h"
 
 namespace ProjectEngine {
 namespace {
@@ -113,12 +113,6 @@ Result UtilPathStripPath(const char16_t* path, char16_t* out) {
     return kOk;
 }
 
-char16_t* UtilReplaceMultiSlash(const char16_t* path) {
-    if (!path) return nullptr;
-    const std::u16string expanded = expandDots(path);
-    const size_t bytes = (expanded.size() + 1) * sizeof(char16_t);
-    void* copy = MMemAlloc(nullptr, bytes);
-    return static_cast<char16_t*>(copy ? MMemCpy(copy, expanded.c_str(), bytes) : nullptr);
-}
+char16_t* UtilReplaceMultiSlash(const char16_t* path) { return path ? UtilStrDuplicate(expandDots(path)) : nullptr; }
 
 }  // namespace ProjectEngine
