@@ -21,18 +21,6 @@
 
 #include "document/file/stored_properties.h"
 #include "document/interfaces.h"
+#include "document/matrix.h"
 #include "document/records.h"
 #include "document/utilities.h"
-#include "foundation/unknown.h"
-
-namespace ProjectEngine {
-
-// Takes over the reference that came with a handle:  auto page = adopt(project->RetainPage(0));
-template <class Handle>
-CKVAutoPtr<Handle> adopt(Handle* handle) {
-    CKVAutoPtr<Handle> held;
-    held.Attach(handle);
-    return held;
-}
-
-}  // namespace ProjectEngine

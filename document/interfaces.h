@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "document/records.h"
+#include "foundation/unknown.h"
 #include "platform/result.h"
 
 namespace TextEngine {
@@ -20,6 +21,14 @@ class IObject;
 class IPage;
 class IProject;
 class IText;
+
+// Takes over the reference that came with a handle:  auto page = adopt(project->RetainPage(0));
+template <class Handle>
+CKVAutoPtr<Handle> adopt(Handle* handle) {
+    CKVAutoPtr<Handle> held;
+    held.Attach(handle);
+    return held;
+}
 
 // --- What callers implement
 
