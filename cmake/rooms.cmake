@@ -40,7 +40,7 @@ function(zel_library name)
     target_compile_options(${name}_objects PRIVATE ${ZEL_WARNINGS} ${arg_OPTIONS})
     # Pixel loops only vectorise with -O3.
     foreach(source IN LISTS sources)
-        if(source MATCHES "^(imaging|render/pixels|facedetect)/")
+        if(source MATCHES "^(imaging|render|facedetect)/")
             set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -O3)
         endif()
     endforeach()

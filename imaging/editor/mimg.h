@@ -3,6 +3,7 @@
 #include "imagelib/components/component.h"
 #include "imagelib/components/virtual_memory.h"
 #include "imagelib/pixels/mbitmap.h"
+#include "imaging/editor/views.h"
 
 // The image editor: one photo behind a handle. It reads any rectangle of the edited photo at any zoom in any colour id,
 // and saves the outcome. Edits are geometry only; the source is never touched.

@@ -1,0 +1,164 @@
+#include <vector>
+
+#include "render/pixels/halve.h"
+#include "render/pixels/transform.h"
+#include "render/sources/codec_handle.h"
+#include "render/sources/decoder.h"
+
+// PNG, GIF and BMP are decoded once and kept whole, with the halvings that reads have asked for.
+
+namespace DozezUveraEngine {
+namespace {
+
+constexpr int64_t kMostBytes = 256 << 20;  // the size comes from the file
+constexpr uint32_t kFamilyAndDepth = 0x6F000000;
+
+// How a codec delivers a picture.
+struct Lines {
+    __tag_size size = {};
+    uint32_t colorId = kColorRgb24;
+    uint32_t passes = 1;
+    bool inAnyOrder = false;
+};
+
+Result describe(const CodecHandle& codec, uint32_t format, Lines& lines) {
+    ZEL_TRY(codec.get(kPropImageSize, &lines.size));
+    if (format == kFormatPng) ZEL_TRY(codec.get(kPropPassCount, &lines.passes));
+    if (format == kFormatBmp) ZEL_TRY(codec.set(kPropWholeImage, uint32_t{1}));
+    if (format == kFormatGif) {
+        GIFFrameInfo frame = {};
+        ZEL_TRY(codec.set(kPropFrameIndex, uint32_t{0}));
+        ZEL_TRY(codec.get(kPropGifFrame, &frame));
+        lines.size = {frame.width, frame.height};
+        lines.inAnyOrder = frame.interlaced;
+    }
+    // A codec that does not know these two has opaque colours.
+    uint32_t hasAlpha = 0, ownColor = 0;
+    codec.get(kPropHasAlpha, &hasAlpha);
+    codec.get(kPropSourceColor, &ownColor);
+    if (hasAlpha && format != kFormatBmp)
+        lines.colorId = kColorRgba32;
+    else if ((ownColor & kFamilyAndDepth) == kColorGray8)
+        lines.colorId = kColorCoverage;
+
+    if (lines.size.cx < 1 || lines.size.cy < 1) return kBadArgument;
+    return int64_t{lines.size.cx} * lines.size.cy > kMostBytes / bytesPerPixel(lines.colorId) ? kNoMemory : kOk;
+}
+
+Result decodeInOrder(const CodecHandle& codec, const Patch& picture) {
+    for (int32_t y = 0; y < picture.height(); ++y) {
+        int32_t line = y;
+        ZEL_TRY(codec.decode(picture.part({0, y, picture.width(), y + 1}), &line));
+    }
+    return kOk;
+}
+
+// Where a line belongs is known only when it is there.
+Result decodeInAnyOrder(const CodecHandle& codec, const Patch& picture) {
+    OwnedPatch spare;
+    ZEL_TRY(spare.allocate(picture.colorId, {0, 0, picture.width(), 1}));
+    for (int32_t done = 0, line = 0; done < picture.height(); ++done) {
+        ZEL_TRY(codec.decode(spare, &line));
+        if (line < 0 || line >= picture.height()) return kBadArgument;
+        convert(picture, spare.over(moved(spare.place, 0, line)));
+    }
+    return kOk;
+}
+
+Result decodeWhole(const DecoderSource& source, OwnedPatch& picture) {
+    if (source.format != kFormatPng && source.format != kFormatGif && source.format != kFormatBmp) return kUnsupported;
+    CodecHandle codec;
+    Lines lines;
+    ZEL_TRY(codec.open(source.context.components(), source.stream, source.format));
+    ZEL_TRY(describe(codec, source.format, lines));
+    ZEL_TRY(codec.set(kPropColor, lines.colorId));
+    ZEL_TRY(picture.allocate(lines.colorId, rectOf(lines.size)));
+    for (uint32_t pass = 0; pass < std::max(lines.passes, 1u); ++pass)
+        ZEL_TRY(lines.inAnyOrder ? decodeInAnyOrder(codec, picture) : decodeInOrder(codec, picture));
+    if (!source.greyOnly || picture.colorId == kColorCoverage) return kOk;
+
+    OwnedPatch grey;
+    ZEL_TRY(grey.allocate(kColorCoverage, picture.place));
+    convert(grey, picture);
+    picture = std::move(grey);
+    return kOk;
+}
+
+// One bilinear pass from a picture that is less than twice as large, or smaller.
+Result readScaled(const Read& band, Patch from, const _tagMATRIX& toZoomed) {
+    OwnedPatch premultiplied, scaled;
+    if (from.colorId == kColorRgba32) {
+        const _tagMATRIX back = {1 / toZoomed.m00, 0, 0, 0, 1 / toZoomed.m11, 0};
+        // More than the neighbours, since the sampler's steps are rounded.
+        const __tag_rect needed = widened(boxAround(band.image.place, back), 2);
+        ZEL_TRY(premultiplied.allocate(kColorPremultiplied, intersect(needed, from.place)));
+        convert(premultiplied, from);
+        from = premultiplied;
+    }
+    ZEL_TRY(scaled.allocate(from.colorId, band.image.place));
+    resample(scaled, from, toZoomed, Sampling::kBilinear);
+    convert(band.image, scaled, from.colorId == kColorPremultiplied ? band.mask : Patch{});
+    return kOk;
+}
+
+class CManagedNonJpegDecoder final : public BandDecoder {
+public:
+    explicit CManagedNonJpegDecoder(const DecoderSource& source) : m_source(source) {}
+
+    // A GIF's first picture can be smaller than its header says.
+    Result GetOrigSize(double* width, double* height) override {
+        if (m_source.format == kFormatGif) ZEL_TRY(PrepareDecData());
+        *width = m_source.size.cx;
+        *height = m_source.size.cy;
+        return kOk;
+    }
+
+    Result HasMask(bool* has) override {
+        ZEL_TRY(PrepareDecData());
+        *has = m_levels.front().colorId == kColorRgba32;
+        return kOk;
+    }
+
+private:
+    Result PrepareDecData() {
+        if (!m_levels.empty()) return kOk;
+        OwnedPatch picture;
+        ZEL_TRY(decodeWhole(m_source, picture));
+        m_source.size = {picture.width(), picture.height()};
+        m_levels.push_back(std::move(picture));
+        return kOk;
+    }
+
+    Result readBand(const Read& band) override {
+        ZEL_TRY(PrepareDecData());
+        const __tag_size own = m_source.size;
+        const int halvings = halvingsWithin(own, band.zoomed.cx, band.zoomed.cy);
+        while (int(m_levels.size()) <= halvings) {
+            OwnedPatch half;
+            ZEL_TRY(halve(half, m_levels.back()));
+            m_levels.push_back(std::move(half));
+        }
+        const Patch& level = m_levels[halvings];
+        if (level.place == rectOf(band.zoomed)) {
+            convert(band.image, level, bytesPerPixel(level.colorId) == 4 ? band.mask : Patch{});
+            return kOk;
+        }
+        _tagMATRIX toZoomed;
+        CMatrix::InitWithZoom(&toZoomed, std::ldexp(band.zoomed.cx, halvings) / own.cx,
+                              std::ldexp(band.zoomed.cy, halvings) / own.cy);
+        return readScaled(band, level, toZoomed);
+    }
+
+    DecoderSource m_source;
+    std::vector<OwnedPatch> m_levels;  // the first as the file has it, the others premultiplied
+};
+
+}  // namespace
+
+Result openRasterDecoder(const DecoderSource& source, std::unique_ptr<CManagedDecoder>& decoder) {
+    if (source.size.cx < 1 || source.size.cy < 1) return kBadArgument;
+    decoder = std::make_unique<CManagedNonJpegDecoder>(source);
+    return kOk;
+}
+
+}  // namespace DozezUveraEngine
