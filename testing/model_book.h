@@ -44,7 +44,7 @@ inline std::string modelBookSource(int pages = 160, int photos = 0) {
   page{ name{Page$number} @data() sclm{#0} size{@xy(2400, 2400)}
         subs{ @shows(background, $back, 2400, 2400) @shows(foreground, $front, 2400, 2400) } }
 @end
-@def inner(number, cells, a, b, c)
+@def inner(number, cells)
   plpg{ @data() sclm{#0} size{@xy(2400, 2400)} subs{
     objt{ name{bg} @data() tran{@m(1/2400, 1/2400, 0, 0)}
           subs{ imgi{ file{@p("bg.jpg")} phtp{#2} } rctm{ tran{@m(2400, 2400, 0, 0)} } } } } }
@@ -53,6 +53,8 @@ inline std::string modelBookSource(int pages = 160, int photos = 0) {
           subs{ txti{ text{@t("Day $number")} font{@f("DejaVu Sans", 96, bold, center)}
                       bdtx{#1} mnfh{#0} wrpw{@i(2000)} limh{@i(200)} } } }
     @shows(photoslayout, $cells, 2300, 1600) } }
+@end
+@def cells(a, b, c)
   plpg{ @data() sclm{#0} size{@xy(2300, 1600)} subs{ @cell(-750, $a) @cell(0, $b) @cell(750, $c) } }
 @end
 @props("PrjName=Our summer", "EnableFrame=0")
@@ -65,8 +67,9 @@ proj{ vrsn{#1} subs{
         source += '\n';
     };
     const auto photo = [photos](int cell) { return photos > 0 ? cell % photos : cell; };
-    for (int i = 0; i < pages; ++i) use("page", {i + 1, 3 * i, 3 * i + 1});
-    for (int i = 0; i < pages; ++i) use("inner", {i + 1, 3 * i + 2, photo(3 * i), photo(3 * i + 1), photo(3 * i + 2)});
+    for (int i = 0; i < pages; ++i) use("page", {i + 1, 2 * i, 2 * i + 1});
+    for (int i = 0; i < pages; ++i) use("inner", {i + 1, 2 * pages + i});
+    for (int i = 0; i < pages; ++i) use("cells", {photo(3 * i), photo(3 * i + 1), photo(3 * i + 2)});
     return source + "} }\n";
 }
 

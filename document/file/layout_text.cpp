@@ -136,7 +136,7 @@ void LayoutPrinter::digits(Key key, char mark, uint64_t value, int fewest) {
 }
 
 void LayoutPrinter::integer(Key key, int32_t value) { digits(key, '#', static_cast<uint32_t>(value), 1); }
-void LayoutPrinter::colour(Key key, uint32_t value) { digits(key, '#', value & 0xFFFFFF, kColourDigits); }
+void LayoutPrinter::colour(Key key, uint32_t value) { digits(key, '#', storedColour(value), kColourDigits); }
 
 void LayoutPrinter::real(Key key, double value) {
     if (std::isfinite(value)) digits(key, '~', reversedBytes(std::bit_cast<uint64_t>(value)), 1);

@@ -45,6 +45,10 @@ public:
         return true;
     }
 
+    using Position = std::string_view;
+    Position position() const { return m_rest; }
+    void goBackTo(Position earlier) { m_rest = earlier; }
+
 private:
     bool take(char wanted) {
         if (m_rest.empty() || m_rest.front() != wanted) return false;
@@ -56,6 +60,8 @@ private:
     std::string m_filtered;
     std::string_view m_rest;
 };
+
+constexpr uint32_t storedColour(uint32_t colour) { return colour & 0xFFFFFF; }
 
 // Writes.
 class LayoutPrinter {
@@ -74,7 +80,6 @@ public:
 
     Item item(Key key) { return Item(*this, key); }
     void integer(Key key, int32_t value);
-    // The top byte is not stored.
     void colour(Key key, uint32_t value);
     // One that is not finite is left out.
     void real(Key key, double value);

@@ -18,16 +18,4 @@ inline constexpr size_t kMostHandedBytes = 64 << 20;
 // Items of one design-size list. Further ones are ignored, also in editing.
 inline constexpr size_t kMostDesignSizes = 256;
 
-// What one load or one save has used up. Once a limit is passed, it stays so.
-class Budget {
-public:
-    bool spendNode() { return ++m_nodes <= kMostNodes; }
-    bool spendBytes(size_t bytes) { return (m_bytes += bytes) <= kMostHandedBytes; }
-    bool isKept() const { return m_nodes <= kMostNodes && m_bytes <= kMostHandedBytes; }
-
-private:
-    uint64_t m_nodes = 0;
-    uint64_t m_bytes = 0;
-};
-
 }  // namespace ProjectEngine

@@ -2,12 +2,19 @@
 
 #include <cstdint>
 #include <map>
+#include <string_view>
 
 #include "document/records.h"
 
 namespace ProjectEngine {
 
 class CPEProject;
+
+// A caller's record may lack the terminator.
+inline std::u16string_view faceOf(const tagPEFont& font) {
+    const std::u16string_view face(font.face, tagPEFont::kLongestFace);
+    return face.substr(0, face.find(u'\0'));
+}
 
 // The fonts of a project by their ids. A text holds an id, and only what differs from that font.
 // One thread at a time.

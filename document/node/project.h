@@ -63,7 +63,7 @@ public:
     // --- What its layers ask for
 
     CPEFontList& GetFontList() { return m_fonts; }
-    void FontUpdated();
+    void FontUpdated(int32_t id, const tagPEFont& before, const tagPEFont& after);
     void SetFilter(FILTER_TYPE filter);
     IFileFaceDetector* faceDetector() const { return m_faceDetector; }
     void SetFileFaceDetector(IFileFaceDetector* detector) { m_faceDetector = detector; }
