@@ -28,6 +28,10 @@ inline constexpr double kNextToNothing = 1e-6;
 
 constexpr Matrix scaling(double x, double y) { return {{{x, 0, 0}, {0, y, 0}, {0, 0, 1}}}; }
 constexpr Matrix translation(double x, double y) { return {{{1, 0, 0}, {0, 1, 0}, {x, y, 1}}}; }
+// From the pixels of a picture to the square that its matrix places.
+constexpr Matrix pixelsToUnitSquare(__tag_size picture) {
+    return {{{1.0 / picture.cx, 0, 0}, {0, 1.0 / picture.cy, 0}, {-0.5, -0.5, 1}}};
+}
 // Quarter turns are exact.
 Matrix turning(int32_t degrees);
 

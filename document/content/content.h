@@ -69,16 +69,30 @@ protected:
 
     // All stored values but the file go to the twin.
     virtual void updateTwin() = 0;
-    // After the kind has replaced its twin by a new one.
-    void introduceTwin();
     // The twin shows the node's file from now on, or nothing.
     virtual void UpdatePAEFile() {}
     // After the twin has let go of the old source.
     virtual void PostSetFSRef() = 0;
     virtual bool hasStream() const { return false; }
-    // Nothing for no file, and for one that is not there.
-    std::optional<CQuvStringA> existingFile() const;
     void setFile(const CPEFile& file);
+
+    // For the twins that cannot be told to forget their picture: without a file, a new one takes their place.
+    template <class Interface>
+    void showFileIn(Twin<Interface>& twin, Result (*create)(PAE::IPAContext*, Interface**)) {
+        if (const auto path = existingFile(); path && twin) {
+            twin->SetFilePath(*path);
+            return;
+        }
+        twin = makeTwin(create, renderContext());
+        introduceTwin();
+    }
+    template <class Interface>
+    static bool sizeOfPicture(Interface* twin, __tag_size* size) {
+        __tag_size read{};
+        if (!size || !twin || twin->GetOriSize(&read.cx, &read.cy) != kOk || !hasArea(read)) return false;
+        *size = read;
+        return true;
+    }
 
     // These map through the object, and take it for the identity where it has no matrix.
     Matrix objectMatrix(bool toDisplay) const;
@@ -90,6 +104,10 @@ protected:
     bool boundsOnDisplay(__tag_rect* bounds);
 
 private:
+    // Nothing for no file, and for one that is not there.
+    std::optional<CQuvStringA> existingFile() const;
+    void introduceTwin();
+
     CPEObject* m_owner = nullptr;
     FileValues m_file;
     CBufferRef m_reference{this};

@@ -24,7 +24,6 @@ public:
     CPELayer* clone() const override = 0;
     LayerValues& layerValues() { return m_values; }
     const LayerValues& layerValues() const { return m_values; }
-    void ZUIParseEnd() override;
     PAE::ILayer* renderTwin() const override = 0;
     // Also follows the mask of its new object.
     void SetParent(CPEObject* object) override;

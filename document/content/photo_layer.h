@@ -1,7 +1,5 @@
 #pragma once
 
-#include <span>
-
 #include "document/content/layer.h"
 #include "document/util/image_info.h"
 
@@ -65,7 +63,6 @@ public:
     void PRJFilterUpdated() override;
 
     void InsertDesignSize(const tagPELayoutInfo& at) override;
-    void RemoveDesignSize(const tagPELayoutInfo& at) override;
     void SetLayoutSize(const tagPELayoutInfo& at) override;
     void InsertLytInfo() override;
 
@@ -86,6 +83,8 @@ private:
     void sourceChanged() override;
     // Of the file that the twin shows.
     std::optional<ImageFacts> fileFacts() const;
+    // What makes the file upright, clockwise; 0 for one that would have to be mirrored.
+    int32_t exifTurn() const;
     bool standsInForAPicture() const override { return hasArea(m_designedSize); }
 
     bool isFitted() const { return layerValues().style != kPlacedByHand; }

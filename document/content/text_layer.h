@@ -6,6 +6,8 @@
 
 namespace ProjectEngine {
 
+class CPEFontList;
+
 // What a text has for each design size.
 struct tagPELIText {
     int32_t wrapWidth = 0;
@@ -94,7 +96,8 @@ private:
     bool isEmpty() const { return m_values.text == kNoText; }
     bool isPlaceholder() const;
     bool showText(const char16_t* text);
-    class CPEFontList* GetFontList() const;
+    CPEFontList* GetFontList() const;
+    void ParsePrepareFont();
 
     template <class Value>
     bool change(Value& stored, Value value) {

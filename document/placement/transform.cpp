@@ -4,20 +4,6 @@
 #include "document/placement/gestures.h"
 
 namespace ProjectEngine {
-namespace {
-
-tagTransInfo overlaid(tagTransInfo parts, const tagTransInfo& given) {
-    if (given.valid & tagTransInfo::kDx) parts.dx = given.dx;
-    if (given.valid & tagTransInfo::kDy) parts.dy = given.dy;
-    if (given.valid & tagTransInfo::kRx) parts.rx = given.rx;
-    if (given.valid & tagTransInfo::kRy) parts.ry = given.ry;
-    if (given.valid & tagTransInfo::kRot) parts.rot = given.rot;
-    if (given.valid & tagTransInfo::kFlip) parts.flip = given.flip;
-    if (given.valid & tagTransInfo::kSkew) parts.skew = given.skew;
-    return parts;
-}
-
-}  // namespace
 
 tagPELayoutInfo CPETransform::GetLayoutInfo() {
     const CPEPage* page = GetFirstPage();
@@ -42,9 +28,21 @@ bool CPETransform::GetInfo(tagTransInfo* info) {
     return m.has_value();
 }
 
+Matrix CPETransform::matrixWith(const tagTransInfo& given) const {
+    tagTransInfo parts = partsOf(m_placement.matrix.value_or(defTMap));
+    if (given.valid & tagTransInfo::kDx) parts.dx = given.dx;
+    if (given.valid & tagTransInfo::kDy) parts.dy = given.dy;
+    if (given.valid & tagTransInfo::kRx) parts.rx = given.rx;
+    if (given.valid & tagTransInfo::kRy) parts.ry = given.ry;
+    if (given.valid & tagTransInfo::kRot) parts.rot = given.rot;
+    if (given.valid & tagTransInfo::kFlip) parts.flip = given.flip;
+    if (given.valid & tagTransInfo::kSkew) parts.skew = given.skew;
+    return matrixOf(parts);
+}
+
 bool CPETransform::SetInfo(tagTransInfo* info) {
     if (!info || !(info->valid & tagTransInfo::kAll) || IsLocked()) return false;
-    return SetTransformPri(matrixOf(overlaid(partsOf(m_placement.matrix.value_or(defTMap)), *info)));
+    return SetTransformPri(matrixWith(*info));
 }
 
 bool CPETransform::SetTransformPri(const std::optional<Matrix>& m) {

@@ -108,6 +108,8 @@ protected:
         return true;
     }
 
+    // The stored matrix with the parts that the record names.
+    Matrix matrixWith(const tagTransInfo& given) const;
     // Stores a matrix, and tells the kind when it is another one.
     void UpdateTranform(const Matrix& m);
     // After reading: takes the layout for the page's size, and tells the kind.
