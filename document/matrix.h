@@ -36,6 +36,10 @@ constexpr Matrix pixelsToUnitSquare(__tag_size picture) {
 Matrix turning(int32_t degrees);
 
 Matrix operator*(const Matrix& first, const Matrix& then);
+// Where one of them is missing, the other.
+inline std::optional<Matrix> chained(const std::optional<Matrix>& first, const std::optional<Matrix>& then) {
+    return first && then ? *first * *then : first ? first : then;
+}
 tagDPOINT operator*(tagDPOINT point, const Matrix& m);
 std::optional<Matrix> inverseOf(const Matrix& m);
 bool isFinite(const Matrix& m);

@@ -102,6 +102,9 @@ public:
     // For the file's reader and for copies: appends, and nothing else.
     void ParseInsertElement(Ref<CPEObject> child);
 
+    // For an element that has come to another place: all below it learn what holds there.
+    void settle();
+
     bool ChangeSubElementZOrder(int32_t from, int32_t to);
     // Among its siblings.
     bool SendToBack();
@@ -151,7 +154,7 @@ protected:
 
     // All stored values go to the twin.
     virtual void updateTwin();
-    // Below an element that has come to another place, or whose placeholders are shown or hidden.
+    // Shows or hides the placeholders below.
     void updateVisibilities();
     void TransformUpdated() override;
     virtual bool showsPlaceholders() const { return !m_parent || m_parent->showsPlaceholders(); }

@@ -106,7 +106,7 @@ public:
     bool SetPLPage(CPEPage* page);
     // For the file's reader, which has made sure of that, and for copies.
     void ParseSetPLPage(Ref<CPEPage> page);
-    bool GetPLLayoutSize(__tag_size* size) const;
+    bool GetPLLayoutSize(__tag_size* size);
     bool SetPLLayoutSize(const __tag_size* size);
     bool SetPLObjSelType(PE_PLOBJ_SELECTTYPE type);
     bool SetPLObjClipType(PE_PLOBJ_CLIPTYPE type);
@@ -142,7 +142,9 @@ private:
 
     // Mask, layer and children.
     void forEachPart(const std::function<void(CPETransform&)>& visit);
-    // The shape that gestures hold: a PL object's frame, or the mask, or the layer.
+    // What gives the object its shape: the mask, or else the layer.
+    CPETransform* shapePart() const;
+    // Of that, or of a PL object's frame.
     std::optional<Matrix> frameMatrix();
     std::optional<tagDRECT> GetDBoundRectBySize(const tagPELayoutInfo& at);
     std::optional<Matrix> parentBySize(const tagPELayoutInfo& at) const;
@@ -151,6 +153,10 @@ private:
     bool ZoomByPri(double factor) override;
     bool RotatePri(int32_t degrees) override;
 
+    __tag_size frameSizeAt(const tagPELayoutInfo& at) const;
+    void followDesignSizesOf(const CPEPage& page);
+
+    bool getTwinBounds(Result (PAE::IRenderObj::*ask)(__tag_rect*), __tag_rect* bounds);
     CPEObject* FindPLSubObject(tagPOINT point);
     CPELayer* photo() const;
 

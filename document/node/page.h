@@ -102,13 +102,10 @@ private:
     __tag_rect regionInTwin(const __tag_rect& region) const override;
     void OnDataReady(PAE::IDataProvider* provider) override;
 
-    // The part of the paper that the display shows.
-    __tag_rect shownPaper() const;
-    tagPOINT bleedOffset() const;
-    double unitOf(const tagPELayoutInfo& layout) const;
     bool mayEditDesignSizes(const tagPDSParam* sizes) const;
     bool CheckSizeRelatedToCurrLayout(const tagPELayoutInfo& size) const;
     void SetElesLayoutSize();
+    void fixNestedPages();
 
     PageValues m_values;
     Twin<PAE::IPage> m_twin;

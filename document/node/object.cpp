@@ -1,0 +1,265 @@
+#include "document/node/object.h"
+
+#include "document/content/layer.h"
+#include "document/content/mask.h"
+#include "document/node/context.h"
+#include "document/node/page.h"
+
+namespace ProjectEngine {
+namespace {
+
+void setShadow(PAE::IContainer& twin, PAE::ShadowType type, const tagShadowParam* shadow) {
+    twin.EnableShadow(type, shadow != nullptr);
+    if (!shadow) return;
+    const PAE::_tagSHADOW_PARAM drawn{shadow->feather, shadow->color, shadow->x, shadow->y, shadow->opacity & 0xFF};
+    twin.SetShadowParam(type, &drawn);
+}
+
+// A layer or mask may bring layouts from another page. What it shows now must be what is saved for this page's size.
+void keepPresentPlacement(CPETransform& part) {
+    const tagPELayoutInfo now = part.GetLayoutInfo();
+    const PlacementValues& values = part.placement();
+    if (hasDesignSizes(now.mode) && !values.layouts.list(now.mode).empty()) part.SetTransformPri(values.matrix);
+}
+
+}  // namespace
+
+CPEObject::CPEObject(CPEContext* context)
+    : CPEElement(context), m_twin(makeTwin(PAE::PA_ContainerCreate, context->GetPAEContext())) {
+    setTwinMatrix(m_twin.get(), defTMap);
+}
+
+CPEObject::CPEObject(const CPEObject& other)
+    : CPEElement(other),
+      m_values(other.m_values),
+      m_twin(makeTwin(PAE::PA_ContainerCreate, GetPEContext()->GetPAEContext())) {
+    ParseSetMask(copyOf(other.GetMask()));
+    ParseSetImage(copyOf(other.GetImage()));
+    ParseSetPLPage(copyOf(other.GetPLPage()));
+    copyChildren(other);
+    updateTwin();
+}
+
+CPEObject::~CPEObject() {
+    ParseSetImage({});
+    ParseSetMask({});
+    ParseSetPLPage({});
+}
+
+CPEObject* CPEObject::clone() const {
+    auto* copy = new CPEObject(*this);
+    if (parent()) copy->rebaseOutOf(*parent());
+    return copy;
+}
+
+void CPEObject::ZUIParseEnd() {
+    GetPLLayoutSize(&m_values.frameSize);
+    CPEElement::ZUIParseEnd();
+    if (m_mask) m_mask->ZUIParseEnd();
+    if (m_layer) m_layer->ZUIParseEnd();
+    if (m_plPage) m_plPage->ZUIParseEnd();
+    SyncPLInfo();
+}
+
+void CPEObject::forEachElement(const std::function<void(CPEElement&)>& visit) {
+    CPEElement::forEachElement(visit);
+    if (m_plPage) m_plPage->forEachElement(visit);
+}
+
+// --- Layer and mask
+
+void CPEObject::ParseSetImage(Ref<CPELayer> layer) {
+    if (layer.get() == m_layer) return;
+    if (m_twin) m_twin->SetLayer(layer ? layer->GetPAELayer() : nullptr);
+    if (m_layer) m_layer->SetParent(nullptr);
+    m_layer = std::move(layer);
+    if (m_layer) m_layer->SetParent(this);
+}
+
+void CPEObject::ParseSetMask(Ref<CPEMaskLF> mask) {
+    if (mask.get() == m_mask) return;
+    if (m_twin) m_twin->SetMask(mask ? mask->GetPAEMask() : nullptr);
+    if (m_mask) m_mask->SetParent(nullptr);
+    m_mask = std::move(mask);
+    if (m_mask) m_mask->SetParent(this);
+}
+
+void CPEObject::hookContentTwins() {
+    if (!m_twin) return;
+    m_twin->SetMask(m_mask ? m_mask->GetPAEMask() : nullptr);
+    m_twin->SetLayer(m_layer ? m_layer->GetPAELayer() : nullptr);
+}
+
+bool CPEObject::SetImage(CPELayer* layer) {
+    if (!layer || layer->owner()) return false;
+    ParseSetImage(share(layer));
+    layer->MaskUpdated();
+    keepPresentPlacement(*layer);
+    layerPlacementChanged();
+    return true;
+}
+
+bool CPEObject::SetMask(CPEMaskLF* mask) {
+    if (!mask || mask->owner()) return false;
+    ParseSetMask(share(mask));
+    keepPresentPlacement(*mask);
+    maskChanged();
+    return true;
+}
+
+void CPEObject::maskChanged() {
+    Dirty(kDirtyMaskPlacement);
+    updateTwinSize();
+    if (m_layer) m_layer->MaskUpdated();
+}
+
+void CPEObject::layerPlacementChanged() {
+    Dirty(kDirtyLayerPlacement);
+    if (!m_mask) updateTwinSize();
+}
+
+bool CPEObject::HasUserImage() const {
+    return m_layer && (m_layer->GetFSRef() || m_layer->GetStream()) && m_layer->IsUserImage();
+}
+
+// The mask first, since the layer follows it.
+void CPEObject::PrepareRequestData() {
+    if (m_mask) m_mask->PrepareRequestData();
+    if (m_layer) m_layer->PrepareRequestData();
+    if (m_plPage)
+        m_plPage->PrepareRequestData();
+    else
+        CPEElement::PrepareRequestData();
+}
+
+Result CPEObject::stepOwnFaces() {
+    if (BePLObject()) return m_plPage ? m_plPage->AdjustLayoutBasedonFacesDoStep() : kFinished;
+    return m_mask && HasUserImage() ? m_layer->AdjustLayoutBasedonFacesDoStep() : kFinished;
+}
+
+// --- Appearance
+
+bool CPEObject::SetPadding(uint32_t color) {
+    if (IsLocked()) return false;
+    if (std::exchange(m_values.padding, color) == color) return true;
+    if (m_values.usePadding) Dirty(kDirtyPadding);
+    updatePadding();
+    return true;
+}
+
+bool CPEObject::UsePadding(bool on) {
+    if (IsLocked()) return false;
+    if (std::exchange(m_values.usePadding, on) == on) return true;
+    Dirty(kDirtyPadding);
+    updatePadding();
+    return true;
+}
+
+bool CPEObject::SetDropShadow(const tagShadowParam* shadow) {
+    if (!setUnlessLocked(elementValues().dropShadow, shadow ? std::optional(*shadow) : std::nullopt)) return false;
+    updateShadows();
+    return true;
+}
+
+bool CPEObject::SetInnerShadow(const tagShadowParam* shadow) {
+    if (!shadow || !m_mask || !setUnlessLocked(elementValues().innerShadow, *shadow)) return false;
+    updateShadows();
+    return true;
+}
+
+void CPEObject::UseInnerShadow(bool on) {
+    if (m_mask && setUnlessLocked(elementValues().innerShadowOn, on)) updateShadows();
+}
+
+bool CPEObject::getShadowMask(PAE::ShadowType type, MBITMAP* mask) {
+    PrepareRequestData();
+    return m_twin && mask && m_twin->GetShadowMask(type, mask) == kOk;
+}
+
+void CPEObject::SetObjectType(PEObjectType type) {
+    if (setUnlessLocked(m_values.type, type)) updateVisibility();
+}
+
+void CPEObject::SetPlaceholder(bool on) {
+    if (on != BePlaceholder()) SetObjectType(on ? kPlaceholderObject : kOrdinaryObject);
+}
+
+bool CPEObject::VisibleForObjectType() const {
+    return BePlaceholder() ? showsPlaceholders() : m_values.type != kUserImageObject;
+}
+
+// --- The twin
+
+void CPEObject::updateTwin() {
+    CPEElement::updateTwin();
+    updatePadding();
+    updateShadows();
+    updateTwinSize();
+}
+
+void CPEObject::updatePadding() {
+    if (m_twin) m_twin->SetPadding(m_values.usePadding, m_values.padding);
+}
+
+void CPEObject::updateShadows() {
+    if (!m_twin) return;
+    const ElementValues& values = elementValues();
+    setShadow(*m_twin, PAE::kDropShadow, values.dropShadow ? &*values.dropShadow : nullptr);
+    setShadow(*m_twin, PAE::kInnerShadow, values.innerShadowOn ? &values.innerShadow : nullptr);
+}
+
+// From what is known already: a placement that is computed later reports itself.
+void CPEObject::updateTwinSize() {
+    if (!m_twin) return;
+    if (BePLObject()) {
+        m_twin->SetSize(m_values.frameSize.cx, m_values.frameSize.cy);
+    } else if (const CPETransform* shape = shapePart(); shape && shape->placement().matrix) {
+        const tagDRECT box = boundsOf(*shape->placement().matrix);
+        m_twin->SetSize(box.right - box.left, box.bottom - box.top);
+    }
+}
+
+CPETransform* CPEObject::shapePart() const {
+    if (m_mask) return m_mask;
+    return m_layer;
+}
+
+void CPEObject::appendToTwin(PAE::IContainer* child) {
+    if (m_twin && child) m_twin->AddContainer(child);
+}
+
+void CPEObject::removeFromTwin(PAE::IContainer* child) {
+    if (m_twin && child) m_twin->RemoveContainer(child);
+}
+
+// --- Pictures of the photo
+
+CPELayer* CPEObject::photo() const { return m_layer && m_layer->GetPEType() == kTypeImageLayer ? GetImage() : nullptr; }
+
+// Of a copy, since the work moves the object about.
+bool CPEObject::CreateHeroImage(const tagHeroImageInfo* info) {
+    if (!info || !m_mask || !photo()) return false;
+    const auto copy = adopt(new CPEObject(*this));
+    copy->Lock(false);
+    copy->SetTransformPri(GetEleTransform());
+    return copy->GetImage()->CreateHeroImage(*info);
+}
+
+bool CPEObject::ExportUserImageInfo(tagUserImageInfo* info) {
+    if (!info || !photo()) return false;
+    info->shape = m_mask && m_mask->GetPEType() == kTypeOvalMask ? kOvalFrame : kRectangularFrame;
+    const auto shape = shapePart()->GetTransform();
+    if (!shape) return false;
+    const Matrix onPaper = *shape * GetEleTransform().value_or(defTMap);
+    const Matrix intoArea = translation(-1.0 * info->area.left, -1.0 * info->area.top) * scaling(info->scale, info->scale);
+    SeparateTransform(onPaper * intoArea, info->placement);
+    return true;
+}
+
+bool CPEObject::ExportUserImage(tagUserImageInfo* info) {
+    if (!info || !photo()) return false;
+    ExportUserImageInfo(info);
+    return !info->exportImage || m_layer->ExportUserImage(*info);
+}
+
+}  // namespace ProjectEngine
