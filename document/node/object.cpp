@@ -70,7 +70,7 @@ void CPEObject::forEachElement(const std::function<void(CPEElement&)>& visit) {
 
 void CPEObject::ParseSetImage(Ref<CPELayer> layer) {
     if (layer.get() == m_layer) return;
-    if (m_twin) m_twin->SetLayer(layer ? layer->GetPAELayer() : nullptr);
+    if (m_twin) m_twin->SetLayer(layer ? layer->renderTwin() : nullptr);
     if (m_layer) m_layer->SetParent(nullptr);
     m_layer = std::move(layer);
     if (m_layer) m_layer->SetParent(this);
@@ -78,7 +78,7 @@ void CPEObject::ParseSetImage(Ref<CPELayer> layer) {
 
 void CPEObject::ParseSetMask(Ref<CPEMaskLF> mask) {
     if (mask.get() == m_mask) return;
-    if (m_twin) m_twin->SetMask(mask ? mask->GetPAEMask() : nullptr);
+    if (m_twin) m_twin->SetMask(mask ? mask->renderTwin() : nullptr);
     if (m_mask) m_mask->SetParent(nullptr);
     m_mask = std::move(mask);
     if (m_mask) m_mask->SetParent(this);
@@ -86,14 +86,13 @@ void CPEObject::ParseSetMask(Ref<CPEMaskLF> mask) {
 
 void CPEObject::hookContentTwins() {
     if (!m_twin) return;
-    m_twin->SetMask(m_mask ? m_mask->GetPAEMask() : nullptr);
-    m_twin->SetLayer(m_layer ? m_layer->GetPAELayer() : nullptr);
+    m_twin->SetMask(m_mask ? m_mask->renderTwin() : nullptr);
+    m_twin->SetLayer(m_layer ? m_layer->renderTwin() : nullptr);
 }
 
 bool CPEObject::SetImage(CPELayer* layer) {
     if (!layer || layer->owner()) return false;
     ParseSetImage(share(layer));
-    layer->MaskUpdated();
     keepPresentPlacement(*layer);
     layerPlacementChanged();
     return true;
@@ -213,13 +212,13 @@ void CPEObject::updateTwinSize() {
     if (!m_twin) return;
     if (BePLObject()) {
         m_twin->SetSize(m_values.frameSize.cx, m_values.frameSize.cy);
-    } else if (const CPETransform* shape = shapePart(); shape && shape->placement().matrix) {
+    } else if (const CPEContent* shape = shapePart(); shape && shape->placement().matrix) {
         const tagDRECT box = boundsOf(*shape->placement().matrix);
         m_twin->SetSize(box.right - box.left, box.bottom - box.top);
     }
 }
 
-CPETransform* CPEObject::shapePart() const {
+CPEContent* CPEObject::shapePart() const {
     if (m_mask) return m_mask;
     return m_layer;
 }
@@ -236,23 +235,18 @@ void CPEObject::removeFromTwin(PAE::IContainer* child) {
 
 CPELayer* CPEObject::photo() const { return m_layer && m_layer->GetPEType() == kTypeImageLayer ? GetImage() : nullptr; }
 
-// Of a copy, since the work moves the object about.
 bool CPEObject::CreateHeroImage(const tagHeroImageInfo* info) {
-    if (!info || !m_mask || !photo()) return false;
-    const auto copy = adopt(new CPEObject(*this));
-    copy->Lock(false);
-    copy->SetTransformPri(GetEleTransform());
-    return copy->GetImage()->CreateHeroImage(*info);
+    return info && m_mask && photo() && m_layer->CreateHeroImage(*info);
 }
 
 bool CPEObject::ExportUserImageInfo(tagUserImageInfo* info) {
     if (!info || !photo()) return false;
     info->shape = m_mask && m_mask->GetPEType() == kTypeOvalMask ? kOvalFrame : kRectangularFrame;
-    const auto shape = shapePart()->GetTransform();
-    if (!shape) return false;
-    const Matrix onPaper = *shape * GetEleTransform().value_or(defTMap);
-    const Matrix intoArea = translation(-1.0 * info->area.left, -1.0 * info->area.top) * scaling(info->scale, info->scale);
-    SeparateTransform(onPaper * intoArea, info->placement);
+    const auto onPaper = shapePart()->GetRTTransform(false);
+    if (!onPaper) return false;
+    const Matrix intoArea =
+        translation(-1.0 * info->area.left, -1.0 * info->area.top) * scaling(info->scale, info->scale);
+    SeparateTransform(*onPaper * intoArea, info->placement);
     return true;
 }
 

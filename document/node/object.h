@@ -4,6 +4,7 @@
 
 namespace ProjectEngine {
 
+class CPEContent;
 class CPELayer;
 class CPEMaskLF;
 
@@ -143,7 +144,7 @@ private:
     // Mask, layer and children.
     void forEachPart(const std::function<void(CPETransform&)>& visit);
     // What gives the object its shape: the mask, or else the layer.
-    CPETransform* shapePart() const;
+    CPEContent* shapePart() const;
     // Of that, or of a PL object's frame.
     std::optional<Matrix> frameMatrix();
     std::optional<tagDRECT> GetDBoundRectBySize(const tagPELayoutInfo& at);

@@ -83,7 +83,7 @@ tagDPOINT CPEObject::ConvertOFPoint(tagDPOINT point) {
 
 bool CPEObject::GetDBoundRect(tagDRECT* bounds) {
     if (BePLObject()) return CalcDRectBounds(bounds, *frameMatrix() * GetEleTransform().value_or(defTMap));
-    if (m_mask) return m_mask->GetMaskDBounds(bounds, false);
+    if (m_mask) return m_mask->GetMaskDBounds(bounds);
     return m_layer && m_layer->GetLayerDBounds(bounds);
 }
 
@@ -92,7 +92,7 @@ std::optional<tagDRECT> CPEObject::GetDBoundRectBySize(const tagPELayoutInfo& at
         const __tag_size frame = frameSizeAt(at);
         return boundsOf(scaling(frame.cx, frame.cy) * GetEleTransformBySize(at).value_or(defTMap));
     }
-    if (m_mask) return m_mask->GetMaskDBoundsBySize(at, true);
+    if (m_mask) return m_mask->GetMaskDBoundsBySize(at);
     return m_layer ? m_layer->GetLayerDBoundsBySize(at) : std::nullopt;
 }
 
@@ -120,7 +120,8 @@ bool CPEObject::ZoomByPri(double factor) {
     const auto frame = frameMatrix();
     if (!frame) return false;
     const Matrix own = GetTransform().value_or(defTMap);
-    if (GetOperateStyle() == kAboutCenter) return SetTransformPri(own * about(centerOf(*frame * own), scaling(factor, factor)));
+    if (GetOperateStyle() == kAboutCenter)
+        return SetTransformPri(own * about(centerOf(*frame * own), scaling(factor, factor)));
 
     const tagPELayoutInfo now = GetLayoutInfo();
     const auto box = GetDBoundRectBySize(now);

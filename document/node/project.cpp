@@ -110,7 +110,9 @@ void CPEProject::forEachLayer(const std::function<void(CPELayer&)>& visit) {
         });
 }
 
-void CPEProject::FontUpdated() { forEachLayer(&CPELayer::FontUpdated); }
+void CPEProject::FontUpdated(int32_t id, const tagPEFont& before, const tagPEFont& after) {
+    forEachLayer([&](CPELayer& layer) { layer.FontUpdated(id, before, after); });
+}
 
 void CPEProject::SetFilter(FILTER_TYPE filter) {
     if (std::exchange(m_values.filter, filter) != filter) forEachLayer(&CPELayer::PRJFilterUpdated);

@@ -54,7 +54,8 @@ bool CPEObject::getShadowBounds(PAE::ShadowType type, __tag_rect* bounds) {
 }
 
 std::optional<__tag_rect> CPEPage::GetDspBounds() {
-    if (!m_plObject) return hasArea(m_paper) ? std::optional(__tag_rect{0, 0, m_display.cx, m_display.cy}) : std::nullopt;
+    if (!m_plObject)
+        return hasArea(m_paper) ? std::optional(__tag_rect{0, 0, m_display.cx, m_display.cy}) : std::nullopt;
     const __tag_size size = GetLayoutSize();
     return wholePixelsOf(boundsOf(scaling(size.cx, size.cy) * m_plObject->GetRunTransform().value_or(defTMap)));
 }
@@ -67,7 +68,8 @@ bool CPEObject::IsContainPt(tagPOINT point) {
     if (m_values.selectType == kSelectByShape) return isInShape();
 
     auto* text = dynamic_cast<CPETextLayer*>(GetImage());
-    if (text && m_values.selectType == kSelectByTextBox && text->BBoundsText()) return text->BoundsContainPt(point);
+    if (text && m_values.selectType == kSelectByTextBox && text->textValues().boundsText)
+        return text->BoundsContainPt(point);
 
     __tag_rect box{};
     GetDspBounds(&box);
