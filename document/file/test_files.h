@@ -23,7 +23,7 @@ inline std::string built(std::string_view source) {
     return {project.bytes.begin(), project.bytes.end()};
 }
 
-inline std::string shown(const std::string& file) {
+inline std::string readable(const std::string& file) {
     return showProject({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
 }
 
