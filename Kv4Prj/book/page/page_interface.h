@@ -205,3 +205,5 @@ private:
 
 // By the start of the identifier: "seedPage", "Page", "index" or "assistBlankPage".
 int32_t IsBookInnerPage(ProjectEngine::IPage* page);
+// What GetPageType of a book page over this page would answer.
+PageType BookPageTypeOf(ProjectEngine::IPage* page);

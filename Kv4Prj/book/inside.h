@@ -1,0 +1,36 @@
+#pragma once
+
+// What the files of this room share. Nobody outside includes this.
+
+#include <cstdint>
+
+#include "Kv4Prj/book/book.h"
+#include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/objects/objects.h"
+#include "foundation/wide_string.h"
+
+struct IKv4FrameWork;
+namespace Rovenqua {
+struct IOrderProduct;
+}
+
+// A single background counts as the left one.
+struct Backgrounds {
+    CKVAutoPtr<IKvPrjObjBase> left, right;
+};
+Backgrounds backgroundsOf(IKv4PrjPage& page);
+inline int32_t logoFlagOf(IKv4PrjPage& page) { return page.GetPropInt(u"LogoPageFlag", kOrdinaryPage); }
+CQuvStringW edgesAsText(const ProjectEngine::tagDRECT& edges);
+CQuvStringW projectText(IKv4Prj& project, const char16_t* key);
+
+template <class Visit>
+void forEachPage(IKv4Prj& project, Visit visit) {
+    for (int32_t i = 0; i < project.GetKvPageCount(); ++i) visit(*adopt(project.QueryKvPage(i)));
+}
+
+// --- What surrounds the book. Each may be missing.
+
+IKv4FrameWork* moduleFramework();
+CKVAutoPtr<IKv4BookPrj> currentBook();
+CKVAutoPtr<Rovenqua::IOrderProduct> productOf(IKv4FrameWork* framework, uint32_t id);
+uint32_t logoPageOption();

@@ -1,0 +1,81 @@
+// The photos and texts of a page, at any depth.
+
+#include <algorithm>
+
+#include "Kv4Prj/book/page/plain_page.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+template <class Test>
+int32_t queryWhere(IKv4PrjPage& page, KvObjectList& objects, Test wanted) {
+    const int32_t before = countOf(objects);
+    HeldObjects all;
+    KVPRJ::QueryObjsRecursive(&page, all, true);
+    for (IKvPrjObjBase* object : all)
+        if (wanted(*object)) objects.push_back(share(object).Detach());
+    return countOf(objects) - before;
+}
+
+CQuvStringW originalFileOf(IKvPrjObjBase& object) {
+    CQuvStringW file;
+    object.GetLayerOriFileName(file);
+    return file;
+}
+
+}  // namespace
+
+int32_t CKv4PrjPage::queryCells(KvObjectList& objects, bool withTexts) {
+    const int32_t before = countOf(objects);
+    std::vector<IObject*> nested;
+    queryWhere(*this, objects, [&](IKvPrjObjBase& object) {
+        if (object.IsUserImg() || (withTexts && isKind(&object, kKindText))) return true;
+        if (isKind(&object, kKindPlain)) object.IsMoreCell(nested);
+        return false;
+    });
+    for (IObject* object : nested) {
+        // Every child of a frame stands for that frame. Listed twice, its second photo would replace the first.
+        auto cell = wrapOuter(object);
+        const auto isSame = [&](IKvPrjObjBase* listed) { return listed->GetPeObj() == cell->GetPeObj(); };
+        if (cell->IsUserImg() && std::none_of(objects.begin() + before, objects.end(), isSame))
+            objects.push_back(cell.Detach());
+    }
+    return countOf(objects) - before;
+}
+
+int32_t CKv4PrjPage::QueryTxtObjs(KvObjectList& objects) {
+    return queryWhere(*this, objects, [](IKvPrjObjBase& object) { return isKind(&object, kKindText); });
+}
+
+int32_t CKv4PrjPage::QueryOriginImgObjs(KvObjectList& objects) {
+    return queryWhere(*this, objects, [](IKvPrjObjBase& object) { return !originalFileOf(object).IsEmpty(); });
+}
+
+int32_t CKv4PrjPage::GetUserImgFiles(std::vector<CQuvStringW>& files) {
+    HeldObjects cells;
+    QueryUserImgObjs(cells);
+    for (IKvPrjObjBase* cell : cells)
+        if (cell->IsCellImage() || !cell->IsUserImgDemo()) files.push_back(layerFileOf(*cell));
+    return countOf(files);
+}
+
+int32_t CKv4PrjPage::GetOriginImgFiles(std::vector<CQuvStringW>& files) {
+    HeldObjects edited;
+    QueryOriginImgObjs(edited);
+    for (IKvPrjObjBase* object : edited) files.push_back(originalFileOf(*object));
+    return countOf(files);
+}
+
+int32_t CKv4PrjPage::IsPageEmpty(int32_t) {
+    HeldObjects cells;
+    QueryUserImgObjs(cells);
+    return std::ranges::all_of(cells, [](IKvPrjObjBase* cell) { return cell->IsUserImgDemo() != 0; });
+}
+
+int32_t CKv4PrjPage::CopyImgAndText(IKv4PrjPage* source) {
+    HeldObjects from, to;
+    if (!source || source->QueryUserImgObjs(from) == 0 || QueryUserImgObjs(to) != countOf(from)) return 0;
+    for (size_t i = 0; i < from.size(); ++i) to[i]->SetLayerFileName(layerFileOf(*from[i]));
+    return 1;
+}

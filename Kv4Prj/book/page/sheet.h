@@ -1,0 +1,27 @@
+#pragma once
+
+// The rectangles of a printed sheet, in its pixels. A sheet is one page wide, or two when it is a spread.
+
+#include "Kv4Prj/book/page/page_interface.h"
+
+namespace sheet {
+
+KV4_PAPER paperOf(IKv4PrjPage& page);
+// A page that never got a paper has none.
+bool hasSize(const KV4_PAPER& paper);
+
+enum class Top { RoundedUp, RoundedDown };
+__tag_rect withoutBinding(IKv4PrjPage& page, int32_t pagesAcross, Top top);
+
+// What a margin in percent is taken from. A book page wants a border of equal width all round.
+enum class Percent { OfEachSide, OfTheWidth };
+// The widths of the four margins inside the rectangle without binding.
+ProjectEngine::tagDRECT margins(IKv4PrjPage& page, const __tag_rect& cut, int32_t pagesAcross, Percent percent);
+__tag_rect foreground(IKv4PrjPage& page, int32_t pagesAcross, Percent percent);
+// The foreground rectangle as the objects of the foreground see it: from the centre of the page that holds them.
+ProjectEngine::tagDRECT foregroundFromCentre(IKv4PrjPage& page);
+
+MBITMAP* merge(IKv4PrjPage& page, double scale, const __tag_rect* clip, int32_t mode);
+MBITMAP* merge(IKv4PrjPage& page, __tag_size size, bool fit);
+
+}  // namespace sheet

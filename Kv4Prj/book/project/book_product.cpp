@@ -1,0 +1,66 @@
+// What a book takes from the product that it is made for, and tells the module.
+
+#include <cmath>
+
+#include "Kv4Prj/book/project/book_project.h"
+#include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/framework/framework.h"
+#include "products/manager/manager.h"
+
+using namespace ProjectEngine;
+
+int32_t CKv4BookPrj::CreateFromTemplate(const char16_t* templatePath, TemplateFileFilter, const CQuvStringW& name) {
+    if (!inner() || !inner()->CreateFromTemplate(templatePath, s_LPFIsPeFileMatch, name)) return 0;
+    stampProduct();
+    return 1;
+}
+
+int32_t CKv4BookPrj::CreateFromPePrj(const char16_t* templatePath, const char16_t* documentPath, TemplateFileFilter,
+                                     const CQuvStringW& name) {
+    if (!inner() || !inner()->CreateFromPePrj(templatePath, documentPath, s_LPFIsPeFileMatch, name)) return 0;
+    stampProduct();
+    return 1;
+}
+
+void CKv4BookPrj::stampProduct() {
+    SetPropInt(u"SubType", binding() == BookBinding::Butterfly ? kButterflySubType : 0);
+    IKv4FrameWork* framework = moduleFramework();
+    const auto product = productOf(framework, framework ? framework->GetSelProduct() : 0);
+    if (!product) return;
+    char16_t material[kPathUnits] = {};
+    uint32_t capacity = kPathUnits;
+    product->GetProp(u"pagematerial", material, &capacity);
+    _SetPropStr(u"pagematerial", material);
+    if (product->GetBookType() == BOOK_CUSTOM_HARD_E) _SetPropStr(u"luxurybooktype", u"crystalbook");
+    if (product->GetBookType() == BOOK_CUSTOM_HARD_F) _SetPropStr(u"luxurybooktype", u"canvasbook");
+}
+
+CQuvStringW CKv4BookPrj::GetTemplatePeFile(TemplateFileFilter) {
+    return inner() ? inner()->GetTemplatePeFile(s_LPFIsPeFileMatch) : CQuvStringW();
+}
+
+int32_t CKv4BookPrj::s_LPFIsPeFileMatch(const CQuvStringW& file) {
+    if (file.IsEmpty() || !GetModInternal()) return 0;
+    const auto book = currentBook();
+    if (!BKT::IsTemplateHasBrother(file) || !book) return 1;
+    const auto product = productOf(moduleFramework(), book->GetProductID());
+    if (!product) return 1;
+    tagDSIZE cover{};
+    product->GetCoverSize(cover);
+    return std::abs(cover.cx - cover.cy) < 1e-6 || BKT::IsPortaitFlag(file) == (product->IsPortrait() != 0);
+}
+
+int32_t CKv4BookPrj::IsThumbBook() {
+    const auto product = productOf(moduleFramework(), GetProductID());
+    return product && product->GetBookType() == BOOK_THUMB_COPIES;
+}
+
+void CKv4BookPrj::RestoreProjectData(CTagPackageData* package, uint32_t groups) {
+    CKV4PrjAggregationImp::RestoreProjectData(package, groups);
+    if (IKvBookModuleInternal* module = GetModInternal()) module->SetSpreadCoverHalfShow(IsSpreadedBook());
+}
+
+IKv4PrjPage* CKv4BookPrj::CreateNewEmptyPage(int32_t index) {
+    IKvBookModuleInternal* module = GetModInternal();
+    return module ? module->CreateBookPage(index, 0) : nullptr;
+}
