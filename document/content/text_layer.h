@@ -89,6 +89,7 @@ public:
     void RemoveDesignSize(const tagPELayoutInfo& at) override { m_values.layouts.remove(at); }
     void SetLayoutSize(const tagPELayoutInfo& at) override;
     void InsertLytInfo() override;
+    void keepPresentLayout() override { m_values.layouts.correct(GetLayoutInfo(), layout()); }
 
 private:
     CPETextLayer(const CPETextLayer& other);

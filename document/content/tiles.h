@@ -53,6 +53,7 @@ public:
     void RemoveDesignSize(const tagPELayoutInfo& at) override { m_values.frameSizes.remove(at); }
     void SetLayoutSize(const tagPELayoutInfo& at) override { takeFrame(m_values.frameSizes.valueFor(at)); }
     void InsertLytInfo() override;
+    void keepPresentLayout() override { m_values.frameSizes.correct(this->GetLayoutInfo(), m_values.frameSize); }
 
 protected:
     explicit Tiles(CPEContext* context);

@@ -90,6 +90,7 @@ bool CPEElement::AttachElement(CPEObject* child) {
     if (!accepts(child) || holds(*child)) return false;
     insertChild(share(child), kNoIndex);
     child->rebaseInto(*this);
+    child->keepPresentLayout();
     return true;
 }
 

@@ -15,13 +15,6 @@ void setShadow(PAE::IContainer& twin, PAE::ShadowType type, const tagShadowParam
     twin.SetShadowParam(type, &drawn);
 }
 
-// A layer or mask may bring layouts from another page. What it shows now must be what is saved for this page's size.
-void keepPresentPlacement(CPETransform& part) {
-    const tagPELayoutInfo now = part.GetLayoutInfo();
-    const PlacementValues& values = part.placement();
-    if (hasDesignSizes(now.mode) && !values.layouts.list(now.mode).empty()) part.SetTransformPri(values.matrix);
-}
-
 }  // namespace
 
 CPEObject::CPEObject(CPEContext* context)
@@ -93,7 +86,7 @@ void CPEObject::hookContentTwins() {
 bool CPEObject::SetImage(CPELayer* layer) {
     if (!layer || layer->owner()) return false;
     ParseSetImage(share(layer));
-    keepPresentPlacement(*layer);
+    layer->keepPresentLayout();
     layerPlacementChanged();
     return true;
 }
@@ -101,7 +94,7 @@ bool CPEObject::SetImage(CPELayer* layer) {
 bool CPEObject::SetMask(CPEMaskLF* mask) {
     if (!mask || mask->owner()) return false;
     ParseSetMask(share(mask));
-    keepPresentPlacement(*mask);
+    mask->keepPresentLayout();
     maskChanged();
     return true;
 }

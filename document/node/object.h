@@ -98,6 +98,7 @@ public:
     void RemoveDesignSize(const tagPELayoutInfo& at) override;
     void SetLayoutSize(const tagPELayoutInfo& at) override;
     void InsertLytInfo() override;
+    void keepPresentLayout() override;
 
     // --- PL objects
 

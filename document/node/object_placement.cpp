@@ -172,6 +172,13 @@ void CPEObject::SetLayoutSize(const tagPELayoutInfo& at) {
     forEachPart([&at](CPETransform& part) { part.SetLayoutSize(at); });
 }
 
+void CPEObject::keepPresentLayout() {
+    CPETransform::keepPresentLayout();
+    forEachPart(&CPETransform::keepPresentLayout);
+    m_values.frameSizes.correct(GetLayoutInfo(), m_values.frameSize);
+    SyncPLInfo();
+}
+
 void CPEObject::InsertLytInfo() {
     CPETransform::InsertLytInfo();
     forEachPart(&CPETransform::InsertLytInfo);

@@ -110,6 +110,11 @@ public:
         return true;
     }
 
+    // Merges only where the list would give another value for that size. An empty list stays empty.
+    void correct(const tagPELayoutInfo& at, const Value& value) {
+        if (hasDesignSizes(at.mode) && valueFor(at).value_or(value) != value) merge(at, value);
+    }
+
     // Adds a size that has no item yet, with the value that the lists give it, or else with the fallback.
     void insert(const tagPELayoutInfo& at, const Value& fallback) {
         if (indexOf(at)) return;

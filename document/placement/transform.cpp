@@ -116,6 +116,10 @@ void CPETransform::SetLayoutSize(const tagPELayoutInfo& at) {
     if (const auto layout = m_placement.layouts.valueFor(at)) UpdateTranform(*layout);
 }
 
+void CPETransform::keepPresentLayout() {
+    if (m_placement.matrix) m_placement.layouts.correct(GetLayoutInfo(), *m_placement.matrix);
+}
+
 void CPETransform::InsertLytInfo() {
     const CPEPage* page = GetFirstPage();
     if (!page) return;
