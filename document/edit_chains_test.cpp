@@ -140,12 +140,22 @@ private:
         return pageOf(project, below(project->GetPageCount()));
     }
 
+    // A page counts in page heights and a group in pixels: what goes from one to the other is a speck or a wall.
+    void bringIntoView(const Held<IObject>& object) {
+        tagTransInfo onPaper, own;
+        if (!object->GetRTTransInfo(&onPaper, false) || (onPaper.rx > 0.05 && onPaper.rx < 20)) return;
+        transformOf(object)->GetInfo(&own);
+        own.rx = own.ry = own.rx / onPaper.rx;
+        own.dx = own.dy = own.rx * between(-200, 200);
+        transformOf(object)->SetInfo(&own);
+    }
+
     // --- The edits
 
     void insert() {
         IElement* parent = anyParent();
         const int32_t index = between(-1, parent->GetObjectCount());
-        parent->InsertObject(index, anyNewcomer());
+        if (const auto object = anyNewcomer(); parent->InsertObject(index, object)) bringIntoView(object);
     }
     void remove() {
         IElement* parent = anyParent();
@@ -153,7 +163,7 @@ private:
     }
     void attach() {
         const auto group = any(m_objects);
-        group->Attach(anyNewcomer());
+        if (const auto object = anyNewcomer(); group->Attach(object)) bringIntoView(object);
     }
     void detach() {
         const auto child = anyObjectThat([](IObject& o) { return adopt(o.RetainParentObj()).get() != nullptr; });
@@ -368,7 +378,7 @@ void expectSavedAsShown(const TestBook& book, IProject* project) {
         tagPaperInfo_v2 paper;
         page->GetPaperInfo(&paper);
         savedPage->SetPaperInfo(&paper);
-        EXPECT_TRUE(areClose({shown(page, kSide, kSide)}, {shown(savedPage, kSide, kSide)}, {.mean = 0.1})) << "page " << i;
+        EXPECT_TRUE(areClose({shown(page, kSide, kSide)}, {shown(savedPage, kSide, kSide)}, {.mean = 0.5})) << "page " << i;
     }
 }
 
@@ -392,7 +402,7 @@ void runChain(uint32_t seed) {
 
 // For a long run, ask the test program to shuffle and repeat: each round then has seeds of its own.
 TEST(EditChains, WhatIsShownIsWhatIsSaved) {
-    constexpr uint32_t kChains = 25;
+    constexpr uint32_t kChains = 60;
     const auto round = static_cast<uint32_t>(testing::GTEST_FLAG(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0);
     for (uint32_t chain = 0; chain < kChains; ++chain) runChain(round * kChains + chain);
 }

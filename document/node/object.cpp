@@ -1,21 +1,13 @@
 #include "document/node/object.h"
 
+#include <algorithm>
+
 #include "document/content/layer.h"
 #include "document/content/mask.h"
 #include "document/node/context.h"
 #include "document/node/page.h"
 
 namespace ProjectEngine {
-namespace {
-
-void setShadow(PAE::IContainer& twin, PAE::ShadowType type, const tagShadowParam* shadow) {
-    twin.EnableShadow(type, shadow != nullptr);
-    if (!shadow) return;
-    const PAE::_tagSHADOW_PARAM drawn{shadow->feather, shadow->color, shadow->x, shadow->y, shadow->opacity & 0xFF};
-    twin.SetShadowParam(type, &drawn);
-}
-
-}  // namespace
 
 CPEObject::CPEObject(CPEContext* context)
     : CPEElement(context), m_twin(makeTwin(PAE::PA_ContainerCreate, context->GetPAEContext())) {
@@ -163,6 +155,20 @@ void CPEObject::UseInnerShadow(bool on) {
     if (m_mask && setUnlessLocked(elementValues().innerShadowOn, on)) updateShadows();
 }
 
+const tagShadowParam* CPEObject::drawnShadow(PAE::ShadowType type) const {
+    const ElementValues& values = elementValues();
+    if (type == PAE::kInnerShadow) return values.innerShadowOn ? &values.innerShadow : nullptr;
+    return values.dropShadow ? &*values.dropShadow : nullptr;
+}
+
+void CPEObject::GetShadowFeatherOffset(uint32_t& feather, tagPOINT& offset, PAE::ShadowType type) {
+    const tagShadowParam shadow = drawnShadow(type) ? *drawnShadow(type) : tagShadowParam{};
+    const tagTransInfo onDisplay = partsOf(GetRunTransform().value_or(defTMap));
+    const double scale = std::min(onDisplay.rx, onDisplay.ry);
+    feather = shadow.feather;
+    offset = {toI32(shadow.x * scale + 0.5), toI32(shadow.y * scale + 0.5)};
+}
+
 bool CPEObject::getShadowMask(PAE::ShadowType type, MBITMAP* mask) {
     PrepareRequestData();
     return m_twin && mask && m_twin->GetShadowMask(type, mask) == kOk;
@@ -195,9 +201,13 @@ void CPEObject::updatePadding() {
 
 void CPEObject::updateShadows() {
     if (!m_twin) return;
-    const ElementValues& values = elementValues();
-    setShadow(*m_twin, PAE::kDropShadow, values.dropShadow ? &*values.dropShadow : nullptr);
-    setShadow(*m_twin, PAE::kInnerShadow, values.innerShadowOn ? &values.innerShadow : nullptr);
+    for (const PAE::ShadowType type : {PAE::kDropShadow, PAE::kInnerShadow}) {
+        const tagShadowParam* shadow = drawnShadow(type);
+        m_twin->EnableShadow(type, shadow != nullptr);
+        if (!shadow) continue;
+        const PAE::_tagSHADOW_PARAM drawn{shadow->feather, shadow->color, shadow->x, shadow->y, shadow->opacity & 0xFF};
+        m_twin->SetShadowParam(type, &drawn);
+    }
 }
 
 // From what is known already: a placement that is computed later reports itself.

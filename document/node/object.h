@@ -66,6 +66,8 @@ public:
     bool SetDropShadow(const tagShadowParam* shadow);
     bool SetInnerShadow(const tagShadowParam* shadow);
     void UseInnerShadow(bool on);
+    // The offset is in display pixels, the feather as it is stored. All 0 for a shadow that is off.
+    void GetShadowFeatherOffset(uint32_t& feather, tagPOINT& offset, PAE::ShadowType type);
     bool getShadowMask(PAE::ShadowType type, MBITMAP* mask);
 
     void SetObjectType(PEObjectType type);
@@ -135,6 +137,8 @@ private:
 
     void updateTwin() override;
     void updatePadding();
+    // Null for one that is off.
+    const tagShadowParam* drawnShadow(PAE::ShadowType type) const;
     void updateShadows();
     void updateTwinSize();
     bool VisibleForObjectType() const override;

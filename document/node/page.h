@@ -48,6 +48,10 @@ public:
     // The whole paper, unless a part of it was given.
     __tag_rect GetLayoutRect() const;
     __tag_size GetLayoutSize() const;
+    __tag_rect GetBleedingRect() const;
+    // The factor that fits the paper into a box, or fills the box with it.
+    double CalculateZoomScale(__tag_size box, bool fill) const;
+    __tag_size GetScaledSize(double scale) const;
     // For the PL object. A page without design sizes stays fixed, whatever mode is asked for.
     void SetPLInfo(const tagPELayoutInfo& frame);
 

@@ -1,6 +1,7 @@
 // A page's three spaces: that of its objects, the paper, and the display.
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "document/node/object.h"
@@ -65,6 +66,20 @@ __tag_rect CPEPage::GetLayoutRect() const {
 __tag_size CPEPage::GetLayoutSize() const {
     const __tag_rect layout = GetLayoutRect();
     return {widthOf(layout), heightOf(layout)};
+}
+
+__tag_rect CPEPage::GetBleedingRect() const {
+    return {m_bleed.left, m_bleed.top, saturated(int64_t{m_paper.cx} - m_bleed.right), saturated(int64_t{m_paper.cy} - m_bleed.bottom)};
+}
+
+double CPEPage::CalculateZoomScale(__tag_size box, bool fill) const {
+    if (!hasArea(m_paper)) return 0;
+    const double across = 1.0 * box.cx / m_paper.cx, down = 1.0 * box.cy / m_paper.cy;
+    return fill ? std::max(across, down) : std::min(across, down);
+}
+
+__tag_size CPEPage::GetScaledSize(double scale) const {
+    return {toI32(std::floor(m_paper.cx * scale)), toI32(std::floor(m_paper.cy * scale))};
 }
 
 // --- Display

@@ -133,4 +133,11 @@ void CPETransform::InsertLytInfo() {
     if (seed) UpdateTranform(*seed);
 }
 
+void Convert2ScaleTrans(tagScaleTrans& out, const CPETransform* transform) {
+    if (!transform) return;
+    for (const ScalMode mode : kBothLists)
+        if (const auto& list = transform->placement().layouts.list(mode); !list.empty())
+            (mode == kScaleHorizontal ? out.horizontal : out.vertical) = list;
+}
+
 }  // namespace ProjectEngine

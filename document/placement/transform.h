@@ -140,4 +140,11 @@ private:
     tagDPOINT m_freePoint{};
 };
 
+// Both lists of layouts, apart from their node.
+struct tagScaleTrans {
+    CPELNVector<Matrix>::List horizontal, vertical;
+};
+// An empty list leaves the record's alone.
+void Convert2ScaleTrans(tagScaleTrans& out, const CPETransform* transform);
+
 }  // namespace ProjectEngine
