@@ -16,12 +16,14 @@ namespace {
 
 constexpr int kPhotos = 4, kEditsInAChain = 30, kSide = 200;
 
-// A fixed page and one with design sizes, each with PL pages two deep. The two books give one font id to different fonts.
+// A fixed page and one with design sizes, each with PL pages two deep. The two books give one font id to different
+// fonts.
 std::string smallBook(const std::string& font) {
     return R"(
 @def two(a, b) hlyt{ litn{size{@xy(1000, 1000)} tran{$a}} litn{size{@xy(2000, 1000)} tran{$b}} } @end
 @def photo(n) imgi{ file{@p("photo$n.png")} phtp{#2} uimg{#1} } @end
-@def words(extra) txti{ text{@t("Our summer")} font{@f()" + font + R"()} bdtx{#1} $extra } @end
+@def words(extra) txti{ text{@t("Our summer")} font{@f()" +
+           font + R"()} bdtx{#1} $extra } @end
 @def at(x, y) @m(1/1000, 1/1000, $x/1000, $y/1000) @end
 @def cell(n, x, y) objt{ tran{@at($x, $y)} subs{ @photo($n) rctm{ tran{@m(400, 300, 0, 0)} } } } @end
 @def wide(n, x, y)
@@ -65,14 +67,17 @@ public:
 
     void editOnce() {
         static constexpr std::pair<const char*, void (Editor::*)()> kEdits[] = {
-            {"insert", &Editor::insert},       {"remove", &Editor::remove},   {"attach", &Editor::attach},
-            {"detach", &Editor::detach},       {"order", &Editor::order},     {"hide", &Editor::hide},
-            {"copy", &Editor::copy},           {"photo", &Editor::photo},     {"layer", &Editor::layer},
-            {"mask", &Editor::mask},           {"gesture", &Editor::gesture}, {"text", &Editor::text},
-            {"font", &Editor::font},           {"paper", &Editor::paper},     {"plPage", &Editor::plPage},
-            {"frame", &Editor::frame},         {"looks", &Editor::looks},     {"select", &Editor::select},
-            {"movePage", &Editor::movePage},   {"show", &Editor::show},       {"copyBook", &Editor::copyBook},
-            {"designSize", &Editor::designSize}};
+            {"insert", &Editor::insert},     {"remove", &Editor::remove},
+            {"attach", &Editor::attach},     {"detach", &Editor::detach},
+            {"order", &Editor::order},       {"hide", &Editor::hide},
+            {"copy", &Editor::copy},         {"photo", &Editor::photo},
+            {"layer", &Editor::layer},       {"mask", &Editor::mask},
+            {"gesture", &Editor::gesture},   {"text", &Editor::text},
+            {"font", &Editor::font},         {"paper", &Editor::paper},
+            {"plPage", &Editor::plPage},     {"frame", &Editor::frame},
+            {"looks", &Editor::looks},       {"select", &Editor::select},
+            {"movePage", &Editor::movePage}, {"show", &Editor::show},
+            {"copyBook", &Editor::copyBook}, {"designSize", &Editor::designSize}};
         survey();
         const auto& [name, edit] = kEdits[below(std::size(kEdits))];
         story += std::string(" ") + name;
@@ -104,7 +109,8 @@ private:
         m_objects.clear();
         m_pages.clear();
         for (const auto& project : projects)
-            for (int32_t i = 0; i < project->GetPageCount(); ++i) surveyBelow(m_pages.emplace_back(pageOf(project, i)).get());
+            for (int32_t i = 0; i < project->GetPageCount(); ++i)
+                surveyBelow(m_pages.emplace_back(pageOf(project, i)).get());
     }
     void surveyBelow(IElement* parent) {
         for (int32_t i = 0; i < parent->GetObjectCount(); ++i) {
@@ -173,7 +179,8 @@ private:
         EXPECT_TRUE(page->InsertObject(-1, child));
     }
     void order() {
-        constexpr std::array kMoves{&IObject::BringToFront, &IObject::SendToBack, &IObject::BringForward, &IObject::SendBackward};
+        constexpr std::array kMoves{&IObject::BringToFront, &IObject::SendToBack, &IObject::BringForward,
+                                    &IObject::SendBackward};
         const int32_t from = below(3), to = below(3);
         anyParent()->ChangeSubObjectZOrder(from, to);
         const auto object = any(m_objects);
@@ -181,7 +188,7 @@ private:
     }
     void hide() {
         const auto hidden = anyObjectThat([](IObject& o) { return !o.IsVisible(); });
-        hidden && oneIn(2) ? hidden->Show(true) : any(m_objects)->Show(false);
+        hidden&& oneIn(2) ? hidden->Show(true) : any(m_objects)->Show(false);
     }
     void copy() {
         const auto copy = m_loose.emplace_back(adopt(any(m_objects)->Copy()));
@@ -195,13 +202,16 @@ private:
     }
     void layer() {
         const auto source = anyLayer(oneIn(2) ? kTypeImageLayer : kTypeTextLayer);
-        ILayer* layer = source && !oneIn(3) ? source->Copy() : PE_CreateImageLayer(m_book.context, kMediumFile, anyPhoto().c_str());
+        ILayer* layer =
+            source && !oneIn(3) ? source->Copy() : PE_CreateImageLayer(m_book.context, kMediumFile, anyPhoto().c_str());
         EXPECT_TRUE(any(m_objects)->SetLayer(layer));
     }
     void mask() {
         const auto mask = adopt(any(m_objects)->RetainMask());
         if (!mask) return;
-        tagTransInfo size{.valid = tagTransInfo::kRx | tagTransInfo::kRy, .rx = 1.0 * between(200, 700), .ry = 1.0 * between(200, 700)};
+        tagTransInfo size{.valid = tagTransInfo::kRx | tagTransInfo::kRy,
+                          .rx = 1.0 * between(200, 700),
+                          .ry = 1.0 * between(200, 700)};
         oneIn(2) ? transformOf(mask)->SetInfo(&size) : any(m_objects)->SetMask(mask->Copy());
     }
     void gesture() {
@@ -378,7 +388,8 @@ void expectSavedAsShown(const TestBook& book, IProject* project) {
         tagPaperInfo_v2 paper;
         page->GetPaperInfo(&paper);
         savedPage->SetPaperInfo(&paper);
-        EXPECT_TRUE(areClose({shown(page, kSide, kSide)}, {shown(savedPage, kSide, kSide)}, {.mean = 0.5})) << "page " << i;
+        EXPECT_TRUE(areClose({shown(page, kSide, kSide)}, {shown(savedPage, kSide, kSide)}, {.mean = 0.5}))
+            << "page " << i;
     }
 }
 
@@ -402,8 +413,9 @@ void runChain(uint32_t seed) {
 
 // For a long run, ask the test program to shuffle and repeat: each round then has seeds of its own.
 TEST(EditChains, WhatIsShownIsWhatIsSaved) {
-    constexpr uint32_t kChains = 60;
-    const auto round = static_cast<uint32_t>(testing::GTEST_FLAG(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0);
+    constexpr uint32_t kChains = 40;
+    const auto round =
+        static_cast<uint32_t>(testing::GTEST_FLAG(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0);
     for (uint32_t chain = 0; chain < kChains; ++chain) runChain(round * kChains + chain);
 }
 

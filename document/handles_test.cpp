@@ -48,7 +48,8 @@ Value plain(std::string name, Holder holder, Setter set, Getter get, Type value,
 
 // Set and read through a pointer. One field tells.
 template <class Holder, class Setter, class Getter, class Record, class Field>
-Value record(std::string name, Holder holder, Setter set, Getter get, Record value, Field field, UnderLock underLock = kRefused) {
+Value record(std::string name, Holder holder, Setter set, Getter get, Record value, Field field,
+             UnderLock underLock = kRefused) {
     return {name,
             [=](Handles& h) {
                 Record given = value;
@@ -85,7 +86,8 @@ Value userData(std::string name, Holder holder) {
             [=](Handles& h) {
                 char bytes[5] = {};
                 tagPEUserData data{.length = 4, .data = bytes};
-                return (h.*holder)->GetUserData(nullptr) == 5 && (h.*holder)->GetUserData(&data) == 4 && bytes == std::string("abcd");
+                return (h.*holder)->GetUserData(nullptr) == 5 && (h.*holder)->GetUserData(&data) == 4 &&
+                       bytes == std::string("abcd");
             },
             kAllowed};
 }
@@ -95,22 +97,25 @@ void addNamed(std::vector<Value>& values, std::string name, CKVAutoPtr<Interface
     values.push_back(userData(name, holder));
     values.push_back({name + " name", [=](Handles& h) { (h.*holder)->SetIdentifier("new"); },
                       [=](Handles& h) { return (h.*holder)->GetIdentifier() == std::string("new"); }});
-    values.push_back(words(name + " section", holder, &Interface::SetPropertySection, &Interface::GetPropertySection, u"a=1\r\n", kAllowed));
+    values.push_back(words(name + " section", holder, &Interface::SetPropertySection, &Interface::GetPropertySection,
+                           u"a=1\r\n", kAllowed));
     values.push_back({name + " property", [=](Handles& h) { (h.*holder)->SetPropertyString(u"Key", u"12"); },
                       [=](Handles& h) { return (h.*holder)->GetPropertyString(u"key", nullptr, 0) == 2; }, kAllowed});
 }
 
-void addPlacement(std::vector<Value>& values, std::string name, CKVAutoPtr<ITransform> Handles::*holder) {
+void addPlacement(std::vector<Value>& values, std::string name, CKVAutoPtr<ITransform> Handles::*holder, double dx) {
     using T = ITransform;
-    values.insert(values.end(), {
-        record(name + " placement", holder, &T::SetInfo, &T::GetInfo, tagTransInfo{.dx = 7}, &tagTransInfo::dx),
-        plain(name + " can move", holder, &T::SetCanMove, &T::CanMove, false),
-        plain(name + " can resize", holder, &T::SetCanResize, &T::CanResize, false),
-        plain(name + " can rotate", holder, &T::SetCanRotate, &T::CanRotate, false),
-        plain(name + " zoom in", holder, &T::SetZoomInLevel, &T::GetZoomInLevel, 3.0),
-        plain(name + " zoom out", holder, &T::SetZoomOutLevel, &T::GetZoomOutLevel, 0.5),
-        plain(name + " style", holder, &T::SetOperateStyle, &T::GetOperateStyle, kAboutTopEdge, kAllowed),
-    });
+    values.insert(
+        values.end(),
+        {
+            record(name + " placement", holder, &T::SetInfo, &T::GetInfo, tagTransInfo{.dx = dx}, &tagTransInfo::dx),
+            plain(name + " can move", holder, &T::SetCanMove, &T::CanMove, false),
+            plain(name + " can resize", holder, &T::SetCanResize, &T::CanResize, false),
+            plain(name + " can rotate", holder, &T::SetCanRotate, &T::CanRotate, false),
+            plain(name + " zoom in", holder, &T::SetZoomInLevel, &T::GetZoomInLevel, 3.0),
+            plain(name + " zoom out", holder, &T::SetZoomOutLevel, &T::GetZoomOutLevel, 0.5),
+            plain(name + " style", holder, &T::SetOperateStyle, &T::GetOperateStyle, kAboutTopEdge, kAllowed),
+        });
 }
 
 template <class Holder>
@@ -141,15 +146,18 @@ std::vector<Value> allValues() {
              return h.context->GetPageCacheNum(&count) && count == 3;
          },
          kAllowed},
-        plain("text factory", &H::context, &IPEContext::SetITextRendererFactory, &IPEContext::GetITextRendererFactory, nullptr, kAllowed),
+        plain("text factory", &H::context, &IPEContext::SetITextRendererFactory, &IPEContext::GetITextRendererFactory,
+              nullptr, kAllowed),
 
-        words("project description", &H::project, &IProject::SetDescription, &IProject::GetDescription, u"Ours", kAllowed),
+        words("project description", &H::project, &IProject::SetDescription, &IProject::GetDescription, u"Ours",
+              kAllowed),
         plain("project filter", &H::project, &IProject::SetFilter, &IProject::GetFilter, FILTER_TYPE{2}, kAllowed),
 
         plain("page lock", &H::page, &IPage::Lock, &IPage::IsLockFlagOn, true, kAllowed),
         words("page description", &H::page, &IPage::SetDescription, &IPage::GetDescription, u"First", kAllowed),
         record("design size", &H::page, &IPage::SetDesignSize, &IPage::GetDesignSize, size, &__tag_size::cx),
-        record("paper", &H::page, &IPage::SetPaperInfo, &IPage::GetPaperInfo, tagPaperInfo_v2{.width = 9, .height = 9, .bleed{1, 2, 3, 4}}, &tagPaperInfo_v2::bleed, kAllowed),
+        record("paper", &H::page, &IPage::SetPaperInfo, &IPage::GetPaperInfo,
+               tagPaperInfo_v2{.width = 9, .height = 9, .bleed{1, 2, 3, 4}}, &tagPaperInfo_v2::bleed, kAllowed),
         plain("scale mode", &H::page, &IPage::SetScalableMode, &IPage::GetScalableMode, kScaleVertical),
         plain("display mode", &H::page, &IPage::ChangeDisplayMode, &IPage::GetDisplayMode, 0, kAllowed),
         {"display size", [](H& h) { h.page->SetDisplaySize(30, 20); },
@@ -216,9 +224,9 @@ std::vector<Value> allValues() {
     addNamed(values, "project", &H::project);
     addNamed(values, "page", &H::page);
     addNamed(values, "object", &H::object);
-    addPlacement(values, "object", &H::place);
-    addPlacement(values, "photo", &H::photoPlace);
-    addPlacement(values, "mask", &H::maskPlace);
+    addPlacement(values, "object", &H::place, 5);
+    addPlacement(values, "photo", &H::photoPlace, 6);
+    addPlacement(values, "mask", &H::maskPlace, 7);
     return values;
 }
 

@@ -86,9 +86,11 @@ bool CPEMaskLF::GetDspBounds(__tag_rect* bounds) {
 }
 
 bool CPEMaskLF::IsContainPt(tagPOINT point) {
-    __tag_rect onDisplay;
     const auto box = CalcSelfDBounds();
-    if (!owner() || !box || !GetDspBounds(&onDisplay) || !Zel_PtInRect(&onDisplay, point)) return false;
+    if (!owner() || !box || !renderTwin() || !renderTwin()->IsValid()) return false;
+    // Not cut to the display: a page without its bleed is drawn larger than that, and the point has moved with it.
+    __tag_rect drawn;
+    if (renderTwin()->GetBoundingBox(&drawn) != kOk || !Zel_PtInRect(&drawn, point)) return false;
     double x = point.x, y = point.y;
     CalcOrigin(x, y, objectMatrix(true));
     return x >= box->left && x < box->right && y >= box->top && y < box->bottom;

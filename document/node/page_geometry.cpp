@@ -69,7 +69,8 @@ __tag_size CPEPage::GetLayoutSize() const {
 }
 
 __tag_rect CPEPage::GetBleedingRect() const {
-    return {m_bleed.left, m_bleed.top, saturated(int64_t{m_paper.cx} - m_bleed.right), saturated(int64_t{m_paper.cy} - m_bleed.bottom)};
+    return {m_bleed.left, m_bleed.top, saturated(int64_t{m_paper.cx} - m_bleed.right),
+            saturated(int64_t{m_paper.cy} - m_bleed.bottom)};
 }
 
 double CPEPage::CalculateZoomScale(__tag_size box, bool fill) const {

@@ -114,9 +114,9 @@ TEST_F(Tree, AStepInTheOrderPassesHiddenSiblingsAndKeepsTheSelection) {
         const char* order;
     };
     constexpr Case kCases[] = {
-        {"P", &IObject::BringForward, true, "QRPGLT"},  {"R", &IObject::SendBackward, false, "QRPGLT"},
-        {"T", &IObject::BringForward, true, "QRPGLT"},  {"L", &IObject::SendToBack, true, "LQRPGT"},
-        {"R", &IObject::SendBackward, true, "RLQPGT"},  {"L", &IObject::BringToFront, true, "RQPGTL"},
+        {"P", &IObject::BringForward, true, "QRPGLT"}, {"R", &IObject::SendBackward, false, "QRPGLT"},
+        {"T", &IObject::BringForward, true, "QRPGLT"}, {"L", &IObject::SendToBack, true, "LQRPGT"},
+        {"R", &IObject::SendBackward, true, "RLQPGT"}, {"L", &IObject::BringToFront, true, "RQPGTL"},
     };
     the("Q")->Show(false);
     page->SetCurObject(the("deep"));
@@ -162,9 +162,9 @@ TEST_F(Tree, AFingerFindsTheForemostAndDeepestObject) {
         tagPOINT point;
         const char* name;
     };
-    constexpr Case kCases[] = {{{15, 20}, "P"},    {{25, 20}, "Q"},   {{50, 20}, ""}, {{80, 50}, "g"}, {{15, 75}, "deep"},
-                               {{45, 75}, "out"},  {{55, 75}, ""},    {{80, 80}, "T"}, {{64, 80}, "T"}, {{58, 80}, ""},
-                               {{-1, 20}, ""}};
+    constexpr Case kCases[] = {{{15, 20}, "P"},    {{25, 20}, "Q"},   {{50, 20}, ""}, {{80, 50}, "g"},
+                               {{15, 75}, "deep"}, {{45, 75}, "out"}, {{55, 75}, ""}, {{80, 80}, "T"},
+                               {{64, 80}, "T"},    {{58, 80}, ""},    {{-1, 20}, ""}};
     for (const Case& c : kCases) EXPECT_EQ(hit(c.point), c.name) << c.point.x << ", " << c.point.y;
 
     the("L")->SetPLObjClipType(kPLNotClipped);
@@ -258,7 +258,11 @@ TEST_F(Tree, APLObjectStaysUprightInATurnedGroup) {
 }
 
 TEST_F(Tree, ThePaperRecordIsClampedAndItsSizeWordObeyed) {
-    tagPaperInfo_v2 given{.size = tagPaperInfo_v2::kSizeWithoutBleed, .width = 800, .height = 600, .layout{-5, 100, 900, 500}, .bleed{9, 9, 9, 9}};
+    tagPaperInfo_v2 given{.size = tagPaperInfo_v2::kSizeWithoutBleed,
+                          .width = 800,
+                          .height = 600,
+                          .layout{-5, 100, 900, 500},
+                          .bleed{9, 9, 9, 9}};
     ASSERT_TRUE(page->SetPaperInfo(&given));
     tagPaperInfo_v2 whole;
     ASSERT_TRUE(page->GetPaperInfo(&whole) && page->GetPaperInfo(&given));
