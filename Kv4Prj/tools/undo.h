@@ -26,10 +26,12 @@ public:
     CKV4ObjTransUndoRedo(ProjectEngine::IObject* object, const ProjectEngine::tagTransInfo& before);
     void Begin() {}
     void End();
-    int32_t Undo() override;
-    int32_t Redo() override;
+    int32_t Undo() override { return restore(m_before); }
+    int32_t Redo() override { return restore(m_after); }
 
 private:
+    int32_t restore(ProjectEngine::tagTransInfo placement) const;
+
     CKVAutoPtr<ProjectEngine::IObject> m_object;
     ProjectEngine::tagTransInfo m_before, m_after;
 };
@@ -41,10 +43,12 @@ public:
     ~CKV4ObjSetLayerFileUndoRedo() override;
     void Begin() {}
     void End();
-    int32_t Undo() override;
-    int32_t Redo() override;
+    int32_t Undo() override { return restore(m_before); }
+    int32_t Redo() override { return restore(m_after); }
 
 private:
+    int32_t restore(const CQuvStringW& file) const;
+
     CKVAutoPtr<IKvPrjObjBase> m_object;
     CQuvStringW m_before, m_after;
 };
@@ -55,8 +59,8 @@ public:
     explicit CKvSubObjsChangeUndoRedo(ProjectEngine::IElement* element);
     void Begin() { record(m_before); }
     void End() { record(m_after); }
-    int32_t Undo() override;
-    int32_t Redo() override;
+    int32_t Undo() override { return restore(m_before); }
+    int32_t Redo() override { return restore(m_after); }
 
 private:
     using Objects = std::vector<CKVAutoPtr<ProjectEngine::IObject>>;
@@ -73,8 +77,8 @@ public:
     explicit CKvSubPageChangeUndoRedo(ProjectEngine::IObject* object);
     void Begin() { record(m_before); }
     void End() { record(m_after); }
-    int32_t Undo() override;
-    int32_t Redo() override;
+    int32_t Undo() override { return restore(m_before); }
+    int32_t Redo() override { return restore(m_after); }
 
 private:
     void record(CKVAutoPtr<ProjectEngine::IPage>& page) const;

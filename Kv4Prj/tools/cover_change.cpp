@@ -1,0 +1,175 @@
+// Another cover for the current book. What the user put on the old one goes along.
+
+#include <algorithm>
+#include <string>
+
+#include "Kv4Prj/framework/access.h"
+#include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/framework/log.h"
+#include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/objects/objects.h"
+#include "foundation/paths.h"
+#include "foundation/string_tools.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+using Photos = std::vector<CQuvStringW>;
+
+constexpr char16_t kEditedKey[] = u"Edited";
+
+bool isSpreadCover(IKv4BookPage* page) { return page && page->GetPageType() == kPageTypeSpreadCover; }
+
+// Its cells, then the frames that lie outside its holders.
+Cells photoPlacesOf(IKv4BookPage& cover) {
+    Cells places = cellsOf(cover);
+    IPage* sheet = cover.GetPePage();
+    for (int32_t index = 0; index < sheet->GetObjectCount(); ++index) {
+        const auto object = wrapOuter(adopt(sheet->RetainSubObject(index)));
+        if (object && object->GetType() == kKindFrame) places.push_back(object);
+    }
+    return places;
+}
+
+// Empty for an empty cell.
+CQuvStringW photoIn(IKvPrjObjBase& place) {
+    const CQuvStringW file = layerFileOf(place);
+    return CKvPath::IsUserImgDemo(file) ? CQuvStringW() : file;
+}
+
+Photos photosOn(IKv4BookPage& cover) {
+    Photos photos;
+    for (const auto& place : photoPlacesOf(cover))
+        if (const CQuvStringW photo = photoIn(*place); !photo.IsEmpty() && std::ranges::count(photos, photo) == 0)
+            photos.push_back(photo);
+    return photos;
+}
+
+void topUpFromInnerPages(Photos& photos, IKv4BookPrj& book, size_t wanted) {
+    for (const BookPagePtr& page : innerPagesOf(book)) {
+        if (photos.size() >= wanted) return;
+        for (const CQuvStringW& photo : photosOf(*page)) {
+            const auto same = [&](const CQuvStringW& held) { return CKV4StrTool::EqualI(held, photo); };
+            if (photos.size() < wanted && std::ranges::none_of(photos, same)) photos.push_back(photo);
+        }
+    }
+}
+
+void topUpFromTheEnd(Photos& photos, IKv4BookPrj& book, size_t wanted) {
+    Photos all;
+    if (photos.size() < wanted) book.GetUserImgFiles(all, kShownPhotos);
+    for (auto photo = all.rbegin(); photo != all.rend() && photos.size() < wanted; ++photo)
+        if (std::ranges::count(photos, *photo) == 0) photos.push_back(*photo);
+}
+
+// The old cover's photos first; cells that are left show photos from inside.
+void carryPhotos(Photos photos, IKv4BookPrj& book, IKv4BookPage* cover) {
+    const Cells places = isSpreadCover(cover) ? photoPlacesOf(*cover) : Cells();
+    for (size_t index = places.size(); index < photos.size(); ++index) logLeftOut(photos[index], "no room on the cover");
+    if (places.empty()) return;
+    topUpFromInnerPages(photos, book, cellsOf(*cover).size());
+    topUpFromTheEnd(photos, book, places.size());
+    for (size_t index = 0; index < places.size(); ++index) {
+        if (index < photos.size())
+            places[index]->SetLayerFileName(photos[index]);
+        else if (photoIn(*places[index]).IsEmpty())
+            places[index]->SetLayerFileName(CKvPath::GetDemoPicFile());
+    }
+}
+
+std::vector<IObject*> textsOn(IKv4BookPage& cover) {
+    std::vector<IObject*> objects;
+    PH::EnumPageObjsRecursive(cover.AutoGetFgPage(), objects);
+    std::erase_if(objects, [](IObject* object) { return !object->IsEnable() || !PH::IsPeObjText(object); });
+    return objects;
+}
+
+struct EditedText {
+    std::string name;
+    CQuvStringW words;
+};
+
+std::vector<EditedText> editedTextsOn(IKv4BookPage& cover) {
+    std::vector<EditedText> texts;
+    for (IObject* text : textsOn(cover)) {
+        CQuvStringW words;
+        PH::GetPeTextStr(PH::GetText(text), words);
+        if (!words.IsEmpty() && wrapOuter(text)->GetPropInt(kEditedKey, 0) != 0)
+            texts.push_back({text->GetIdentifier(), words});
+    }
+    return texts;
+}
+
+void carryTexts(const std::vector<EditedText>& edited, IKv4BookPage& cover) {
+    std::vector<IObject*> free = textsOn(cover);
+    for (const EditedText& old : edited) {
+        const auto text = std::ranges::find_if(
+            free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
+        if (text == free.end()) continue;
+        PH::GetText(*text)->SetText(old.words);
+        wrapOuter(*text)->SetPropInt(kEditedKey, 1);
+        free.erase(text);
+    }
+}
+
+class CKv4ModuleChangeCoverImp : public KvObject<IKv4ChangeCover> {
+public:
+    explicit CKv4ModuleChangeCoverImp(IKvBookModuleInternal* module) : m_module(module) {}
+
+    CQuvStringW FindThemeCover() override {
+        CQuvStringW file;
+        BKT(m_module).GetTemplateCover(currentBook(m_module), file);
+        return file;
+    }
+
+    bool ChangeHardCover(uint32_t productId, bool) override {
+        const BookPtr book = currentBook(m_module);
+        if (!book || book->GetProductID() == productId) return false;
+        if (!isCatalogUsable(m_module) || !productOf(m_module, productId)) return false;
+        KV4_PAPER paper;
+        book->GetPaper(paper);
+        paper.specId = productId;
+        book->SetProductID(productId);
+        book->SetPaper(paper);
+        BKT(m_module).SetHardNotPrintedCoverOutTexture(book, BKT::GetDefaultTexture(false));
+        book->SetDirty(1);
+        return true;
+    }
+
+    bool ChangeCustomCover(CQuvStringW& name, bool) override {
+        const BookPtr book = currentBook(m_module);
+        const ProductPtr product = book ? productOf(m_module, book->GetProductID()) : ProductPtr();
+        if (!product || product->GetBookType() == BOOK_CLASSIC_HARD || hasWindow(product)) return false;
+        if (!name.IsEmpty() && CKV4StrTool::EqualI(propertyOf(*book, u"CoverGuid"), name)) return false;
+        const auto design = adopt(BKT(m_module).CreateCustomCover(name, product));
+        if (!design) return false;
+
+        const BookPagePtr old = adopt(book->QueryCoverPage(0));
+        const Photos photos = isSpreadCover(old) ? photosOn(*old) : Photos();
+        const std::vector<EditedText> texts = old ? editedTextsOn(*old) : std::vector<EditedText>();
+        putOn(*design, *book, *product);
+        const BookPagePtr cover = adopt(book->QueryCoverPage(0));
+        carryPhotos(photos, *book, cover);
+        if (cover) carryTexts(texts, *cover);
+        book->SetDirty(1);
+        return true;
+    }
+
+private:
+    void putOn(IKv4Prj& design, IKv4BookPrj& book, Rovenqua::IOrderProduct& product) {
+        const bool mixed = product.GetBookType() == BOOK_CUSTOM_HARD_E;
+        BKT tools(m_module);
+        tools.CopyCoverPages(&design, &book, false, nullptr);
+        if (mixed) tools.CopyCoverPagesOfFile(BKT::kHardCoverFile, &book, true);
+        tools.InitCustomCoverPaperInfo(&book, &product);
+        tools.InitCustomCoverCopyRightText(&book);
+        if (mixed) tools.SetHardNotPrintedCoverOutTexture(&book, BKT::GetDefaultTexture(true));
+    }
+
+    IKvBookModuleInternal* m_module;
+};
+
+}  // namespace
+
+IKv4ChangeCover* createCoverChangeTool(IKvBookModuleInternal* module) { return new CKv4ModuleChangeCoverImp(module); }

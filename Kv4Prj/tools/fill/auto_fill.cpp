@@ -1,0 +1,109 @@
+// From a book fresh from its template to the user's book: photos onto the cover, then new inner pages for the others.
+
+#include <algorithm>
+
+#include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/tools/fill/cover_fill.h"
+#include "Kv4Prj/tools/fill/fillers.h"
+#include "Kv4Prj/tools/fill/theme_plan.h"
+#include "Kv4Prj/tools/inner_pages.h"
+
+namespace {
+
+using Photos = std::vector<CQuvStringW>;
+
+void fillSampleCells(IKv4BookPrj& book, Photos& photos) {
+    for (const auto& cell : coverCellsOf(book)) {
+        if (photos.empty() || !cell->IsUserImg() || !(cell->IsSampleImg() || cell->IsUserImgDemo())) continue;
+        cell->SetLayerFileName(photos.front());
+        photos.erase(photos.begin());
+    }
+}
+
+void dropPhotosOnCover(IKv4BookPrj& book, Photos& photos) {
+    if (!book.IsCoverPrintable()) return;
+    for (const CQuvStringW& shown : photosOf(*adopt(book.QueryCoverPage(0))))
+        if (const auto listed = std::ranges::find(photos, shown); listed != photos.end()) photos.erase(listed);
+}
+
+class CBookDoAutoFillImg : public KvObject<IDoToolBase> {
+public:
+    explicit CBookDoAutoFillImg(IKvBookModuleInternal* module) : m_module(module) {}
+
+    int32_t Do(uintptr_t project, intptr_t record, IKVUndoRedoNode**) override {
+        auto* request = reinterpret_cast<tagAutoFillParam*>(record);
+        if (!request || request->size != tagAutoFillParam::kSize || !frameworkOf(m_module)) return 0;
+        const BookPtr book = givenOrCurrentBook(reinterpret_cast<IKv4Prj*>(project), m_module);
+        if (!book || !book->GetPePrj()) return 0;
+        DoFillImp(*book, *request);
+        return 1;
+    }
+
+    int32_t GetBookMaxNeededPicNum(int32_t pages, const Photos& photos, uint32_t productId, uint32_t templateId,
+                                   const CQuvStringW& templateFile, int32_t cap) override {
+        IKv4FrameWork* framework = frameworkOf(m_module);
+        if (!framework) return 0;
+        const bool byId = templateFile.IsEmpty() && templateId != 0;
+        return countPhotosNeeded(*m_module, pages, photos, productId,
+                                 byId ? framework->GetTempalteFileByID(templateId, 0, 0).templateFile : templateFile, cap);
+    }
+
+private:
+    void DoFillImp(IKv4BookPrj& book, tagAutoFillParam& request) {
+        IKv4FrameWork& framework = *m_module->GetFrameWork();
+        _PreProcessBookCover(book, request);
+        framework.SetFillProgressInfo(2, 1, u"IDD_SORT_USERPIC", nullptr);
+        const PhotoRecords photos = s_FileVec2CellVec(*framework.GetKvFileInfoCache(), request.photos);
+        if (framework.IsFillProgressCanceled()) return;
+
+        const FillOrder order = {*m_module, book, photos,
+                                 request.flags & kFillCountByPhotos ? kPagesByPhotos : pagesWithinLimits(book),
+                                 (request.flags & kFillBackgrounds) != 0};
+        const BookPages pages = book.IsThemeBook() ? _FillThemeBook(order) : _FillSmartBook(order);
+        if (!pages.empty() && !_UpdateProject(book, pages)) logUnplaced(photos, {}, "the book is locked");
+    }
+
+    int32_t pagesWithinLimits(IKv4BookPrj& book) {
+        int32_t least, most;
+        m_module->GetCurBookMinMaxInnerPages(least, most, false);
+        return std::min(std::max(book.GetInnerPagesCount(1), least), most);
+    }
+
+    // Afterwards the request lists only what still needs a page.
+    void _PreProcessBookCover(IKv4BookPrj& book, tagAutoFillParam& request) {
+        if (book.IsButterflyBinding())
+            fillSampleCells(book, request.photos);
+        else if (request.flags & kFillCover)
+            CBookDoAutoFillCover(m_module, &book).FillCover(request.photos);
+        else
+            dropPhotosOnCover(book, request.photos);
+    }
+
+    bool _UpdateProject(IKv4BookPrj& book, const BookPages& pages) {
+        CKv4LogoPageTool logoPages;
+        logoPages.ReserveLogoPage(&book);
+        if (!replaceInnerPages(book, pages)) return false;
+        logoPages.ProcessLogoPage(&book, 0, CKv4LogoPageTool::kKeepEmptyPages);
+        if (book.IsCoverHasHole()) _ProcessFirstInnerPageForHoleCover(book);
+        book.ProcessNotify(kBookPagesChanged, 0);
+        return true;
+    }
+
+    void _ProcessFirstInnerPageForHoleCover(IKv4BookPrj& book) {
+        const BookPagePtr page = adopt(book.QueryInnerPage(0));
+        const auto layout = adopt(page ? page->QueryPhotoLayoutObj() : nullptr);
+        if (!layout) return;
+        const ProductPtr product = productOf(m_module, book.GetProductID());
+        BKT tools(m_module);
+        tools.PlaceLayoutBehindWindow(page, product);
+        tools.InitFirstInnerPageCopyRightText(&book, product);
+        layout->PostSizeChanged();
+        tools.PrepareOutCoverHolePicData(&book, product);
+    }
+
+    IKvBookModuleInternal* m_module;
+};
+
+}  // namespace
+
+IDoToolBase* createAutoFillTool(IKvBookModuleInternal* module) { return new CBookDoAutoFillImg(module); }

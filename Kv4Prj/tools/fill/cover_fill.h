@@ -1,0 +1,8 @@
+#pragma once
+
+#include "Kv4Prj/framework/access.h"
+
+// A canvas book has photos on its first cover page and on its last.
+bool isCanvasBook(IKv4BookPrj& book);
+// Those of the first cover page, then those of a canvas book's last.
+Cells coverCellsOf(IKv4BookPrj& book);

@@ -1,0 +1,66 @@
+#include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/tools/fill/fillers.h"
+#include "Kv4Prj/tools/fill/theme_plan.h"
+#include "foundation/paths.h"
+
+namespace {
+
+void showPhoto(IKvPrjObjBase& cell, const CQuvStringW& photo) {
+    cell.SetLayerFileName(photo);
+    ProjectEngine::ILayer* layer = PH::GetLayer(cell.GetUserImgObj());
+    if (!layer) return;
+    layer->SetExifOrientation(true);
+    layer->SetUserImage(true);
+    layer->FitOut();
+}
+
+// A page that gets no photo stays as the template has it.
+void _AutoFillPage(IKv4FrameWork& framework, IKv4PrjPage& page, const PhotoRecords& photos) {
+    if (photos.empty()) return;
+    auto photo = photos.begin();
+    for (const auto& cell : cellsOf(page)) {
+        if (photo != photos.end()) {
+            showPhoto(*cell, photo->path);
+            framework.SetFillProgressInfo(4, -1, u"IDD_FILL_USERPHOTO_FILENAME", PathFindFileName(photo->path));
+            ++photo;
+            continue;
+        }
+        CQuvStringW sample = layerFileOf(*cell);
+        if (sample.IsEmpty()) cell->SetLayerFileName(CKvPath::GetDemoPicFile());
+    }
+}
+
+BookPages fail(const FillOrder& order, const char* reason) {
+    logUnplaced(order.photos, {}, reason);
+    return {};
+}
+
+}  // namespace
+
+BookPages _FillThemeBook(const FillOrder& order) {
+    CBookInnerPagesMgrTool theme(&order.module, nullptr);
+    const std::vector<int32_t> cells = theme.CountCells();
+    if (std::ssize(cells) < kSmallestTheme) return fail(order, "template too short");
+    ThemeOrder wish = {.cells = cells,
+                       .photos = static_cast<int32_t>(order.photos.size()),
+                       .pages = order.pages,
+                       .layFlat = order.book.IsButterflyBinding() != 0,
+                       .window = order.book.IsCoverHasHole() != 0};
+    order.module.GetCurBookMinMaxInnerPages(wish.minPages, wish.maxPages, false);
+
+    BookPages pages;
+    for (const int32_t index : planTheme(wish)) {
+        pages.push_back(adopt(theme.CreateThemePage(index, &order.book)));
+        if (!pages.back()) return fail(order, "a page cannot be made");
+    }
+    if (wish.window) BKT(&order.module).UpdateNotPrintedCoverFirstInnerPageForThemeBook(pages.front(), {});
+
+    const PageNodes nodes = CAssign2PageByTimeSpan::GetThemePageList(order.photos, pages);
+    for (size_t index = 0; index < pages.size(); ++index) {
+        reportPageProgress(order.module, index, pages.size());
+        _AutoFillPage(*order.module.GetFrameWork(), *pages[index], nodes[index].photos);
+    }
+    logUnplaced(order.photos, nodes, "no room");
+    return pages;
+}

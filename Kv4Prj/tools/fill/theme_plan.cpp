@@ -1,0 +1,114 @@
+#include "Kv4Prj/tools/fill/theme_plan.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+
+namespace {
+
+using Cells = std::span<const int32_t>;
+using Pair = std::array<int32_t, 2>;
+
+int32_t sizeOf(Cells cells) { return static_cast<int32_t>(cells.size()); }
+
+std::optional<int32_t> findPage(Cells cells, int32_t wanted) {
+    for (int32_t right = sizeOf(cells) - 2; right > 0; right -= 2)
+        for (const int32_t page : {right - 1, right})
+            if (cells[page] == wanted) return page;
+    return std::nullopt;
+}
+
+// Best are neighbours, then a left page with a right one, then any two.
+std::optional<Pair> findPair(Cells cells, int32_t wanted) {
+    const int32_t count = sizeOf(cells);
+    for (int32_t right = count - 2; right > 0; right -= 2)
+        if (cells[right - 1] + cells[right] == wanted) return Pair{right - 1, right};
+    for (int32_t even = 0; even < count; even += 2)
+        for (int32_t odd = 1; odd < count; odd += 2)
+            if (cells[even] + cells[odd] == wanted) return Pair{odd, even};
+    for (int32_t earlier = 0; earlier < count; ++earlier)
+        for (int32_t later = earlier + 1; later < count; ++later)
+            if (cells[earlier] + cells[later] == wanted) return Pair{later, earlier};
+    return std::nullopt;
+}
+
+// The photos that find no cell; negative when cells stay empty.
+int32_t surplusOf(const ThemeOrder& order, const ThemePlan& plan) {
+    int32_t surplus = order.photos;
+    for (size_t place = 0; place < plan.size(); ++place) surplus -= cellsAt(order, plan, place);
+    return surplus;
+}
+
+// Takes pairs of pages out before the last one, until the book no longer ends on empty cells.
+ThemePlan withoutEmptyEnd(const ThemeOrder& order, ThemePlan plan) {
+    constexpr size_t kFirstPairAndLast = 4;
+    const auto dropPair = [&] { plan.erase(plan.end() - 3, plan.end() - 1); };
+    if (order.cells[plan.back()] > 0) {
+        while (surplusOf(order, plan) < 0 && plan.size() >= kFirstPairAndLast) dropPair();
+    } else if (surplusOf(order, plan) < 0 && plan.size() >= kFirstPairAndLast && order.cells[plan.end()[-2]] > 0) {
+        dropPair();
+    }
+    return plan;
+}
+
+// Exchanges one page for one with a cell more, as near to the end as can be.
+bool growOnePage(const ThemeOrder& order, ThemePlan& plan) {
+    const int32_t last = static_cast<int32_t>(plan.size()) - 1;
+    const int32_t earliest = order.window ? 1 : 0;
+    for (int32_t place = std::max(last - 1, 1); place >= earliest; --place) {
+        if (const auto page = findPage(order.cells, order.cells[plan[place]] + 1)) {
+            plan[place] = *page;
+            return true;
+        }
+    }
+    return false;
+}
+
+bool addFittingPair(const ThemeOrder& order, ThemePlan& plan, int32_t photos) {
+    const auto pair = findPair(order.cells, photos);
+    if (pair) plan.insert(plan.end() - 1, pair->begin(), pair->end());
+    return pair.has_value();
+}
+
+}  // namespace
+
+int32_t cellsAt(const ThemeOrder& order, const ThemePlan& plan, size_t place) {
+    return order.window && place == 0 ? 1 : order.cells[plan[place]];
+}
+
+ThemePlan draftTheme(const ThemeOrder& order) {
+    const int32_t last = sizeOf(order.cells) - 1;
+    const int32_t printedEach = order.layFlat ? 2 : 1, step = order.layFlat ? 1 : 2;
+    const bool byPhotos = order.pages < 0;
+    const int32_t least = order.minPages / printedEach, most = (byPhotos ? order.maxPages : order.pages) / printedEach;
+
+    ThemePlan plan = {0, last};
+    int32_t surplus = surplusOf(order, plan);
+    const auto wantsMore = [&] {
+        const auto count = static_cast<int32_t>(plan.size());
+        return count + step <= most && (!byPhotos || surplus > 0 || count < least);
+    };
+    for (int32_t next = 1; wantsMore();) {
+        if (next >= last) next = 1;
+        for (const int32_t end = next + step; next < end; ++next) {
+            plan.insert(plan.end() - 1, next);
+            surplus -= order.cells[next];
+        }
+    }
+    return plan;
+}
+
+ThemePlan planTheme(const ThemeOrder& order) {
+    const ThemePlan draft = draftTheme(order);
+    ThemePlan plan = withoutEmptyEnd(order, draft);
+    const int32_t surplus = surplusOf(order, plan);
+    if (surplus <= 0 || plan.size() == draft.size()) return plan;
+    if (surplus == 1 ? growOnePage(order, plan) : addFittingPair(order, plan, surplus)) return plan;
+
+    // The theme has nothing that fits. An empty cell is better than a lost photo.
+    while (surplusOf(order, plan) > 0) {
+        const auto pair = draft.begin() + static_cast<int32_t>(plan.size()) - 1;
+        plan.insert(plan.end() - 1, pair, pair + 2);
+    }
+    return plan;
+}

@@ -1,0 +1,139 @@
+// Another template for the current book: a new book is built beside it, and takes its place inside its document.
+
+#include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/framework/paper/sheets.h"
+#include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/tools/fill/theme_plan.h"
+#include "Kv4Prj/tools/inner_pages.h"
+
+namespace {
+
+// The variant of the template that has the book's orientation, as far as one exists.
+CQuvStringW inOrientationOf(IKv4BookPrj& book, const CQuvStringW& file) {
+    CQuvStringW brother;
+    if (!BKT::IsTemplateHasBrother(file) || !BKT::GetBrotherTemplate(file, brother)) return file;
+    KV4_PAPER paper;
+    book.GetPaper(paper);
+    const double width = paper.width * printedSidesOfAPage(book);
+    const bool mismatch =
+        (BKT::IsLandscapFlag(file) && width < paper.height) || (BKT::IsPortaitFlag(file) && width > paper.height);
+    return mismatch || !PathFileExists(file) ? brother : file;
+}
+
+void copyProperty(const char16_t* key, IKv4Prj& from, IKv4Prj& to) {
+    to.GetPEPropWrapper()->SetPropertyString(key, propertyOf(from, key));
+}
+
+void copyIdentity(IKv4BookPrj& old, IKv4BookPrj& fresh) {
+    CQuvStringW name;
+    old.GetProjectName(name);
+    fresh.SetProjectName(name, 0);
+    fresh.SetEnableOrder(old.GetEnableOrder());
+    copyProperty(u"Guid", old, fresh);
+}
+
+void copyStyle(IKv4BookPrj& old, IKv4BookPrj& fresh) {
+    CQuvStringW frame, background, algorithm;
+    old.GetFrameObjID(frame);
+    old.GetBkgObjID(background, 0);
+    old.GetPhotoLayoutAlgorithmID(algorithm);
+    fresh.SetFrameObjID(frame);
+    fresh.SetBkgObjID(background);
+    fresh.SetPhotoLayoutAlgorithmID(algorithm);
+    fresh.SetPropInt(u"usebknum", old.GetPropInt(u"usebknum", 0));
+    copyProperty(u"themeid", old, fresh);
+    copyProperty(u"usebkguid", old, fresh);
+}
+
+class CBookDoChangeTemplate : public KvObject<IDoToolBase> {
+public:
+    explicit CBookDoChangeTemplate(IKvBookModuleInternal* module) : m_module(module) {}
+
+    int32_t QueryInterfaceImp(const OPR_GUID& id, void** out) override {
+        if (!out || !(id == IID_Kv4DoChangeTemplate)) return 1;
+        KvAddRef();
+        *out = static_cast<IDoToolBase*>(this);
+        return 0;
+    }
+
+    int32_t Do(uintptr_t onSelectedProduct, intptr_t node, IKVUndoRedoNode**) override {
+        return node && DoChangeTemplate(onSelectedProduct != 0, *reinterpret_cast<const TTplNodeInfo*>(node));
+    }
+
+private:
+    bool DoChangeTemplate(bool onSelectedProduct, const TTplNodeInfo& node) {
+        const BookPtr old = currentBook(m_module);
+        if (!old || !old->GetPePrj() || old->GetPePrj()->IsLocked()) return false;
+        const BookPtr fresh = load(*old, node);
+        if (!fresh) return false;
+
+        // From here on nothing is refused.
+        hooksOf(m_module)->PostCreateKv4Prj(fresh);
+        const KV4_PAPER paper = givePaper(*old, *fresh, onSelectedProduct);
+        if (onSelectedProduct) copyStyle(*old, *fresh);
+        copyIdentity(*old, *fresh);
+        BKT(m_module).CopyCoverPages(old, fresh, false, nullptr);
+
+        const bool printed = old->IsCoverPrintable(), oldFormat = isOldFormat(*old);
+        tagAutoFillParam fill = {.photos = {}, .flags = kFillCountByPhotos | kFillCover};
+        old->GetUserImgFiles(fill.photos, kShownPhotos);
+        fresh->CopyProject(old, onSelectedProduct ? kProjectPaths | kProjectThemeLists : uint32_t{kProjectPaths});
+
+        CQuvStringW cover = oldFormat && node.coverGuid.IsEmpty() ? BKT::kDefaultCoverGuid : node.coverGuid;
+        const bool ownCover = !BKT::FindCoverFile(fresh->GetTemplateFile()).IsEmpty();
+        if ((printed && !node.coverGuid.IsEmpty()) || ownCover || oldFormat)
+            adopt(createCoverChangeTool(m_module))->ChangeCustomCover(cover, false);
+
+        CKvBookDoSetPaperImp(m_module).DoSetInnerPagePaperInfo(fresh, paper);
+        adopt(createAutoFillTool(m_module))
+            ->Do(reinterpret_cast<uintptr_t>(static_cast<IKv4Prj*>(fresh)), reinterpret_cast<intptr_t>(&fill), nullptr);
+        BKT(m_module).FitSpine(fresh);
+        keepCurrentPageInside(*old);
+        // The old wrapper stays the current book.
+        old->SetDirty(1);
+        return true;
+    }
+
+    // Null unless the photos can be filled into it.
+    BookPtr load(IKv4BookPrj& old, const TTplNodeInfo& node) {
+        CQuvStringW file = node.templateFile;
+        BKT(m_module).RedirectTemplateByPageNum(0, file);
+        const BookPtr fresh = asBook(adopt(CreateKv4Prj()));
+        if (!fresh) return {};
+        fresh->CreateFromTemplate(inOrientationOf(old, file));
+        if (!fresh->GetPePrj() || fresh->GetPePrj()->IsLocked() || fresh->GetInnerPagesCount() < kSmallestTheme) return {};
+
+        fresh->GetPEPropWrapper()->SetPropertyString(u"templateID", node.templateKey);
+        CQuvStringW frame;
+        old.GetFrameObjID(frame);
+        if (!frame.IsEmpty() && fresh->IsThemeBook()) fresh->SetFrameObjID(frame);
+        fresh->SetProjectFlag(1, kProjectTemplateChanged);
+        return fresh;
+    }
+
+    // The selected product's when that is asked for and can be had, else the old book's.
+    KV4_PAPER givePaper(IKv4BookPrj& old, IKv4BookPrj& fresh, bool onSelectedProduct) {
+        KV4_PAPER paper;
+        uint32_t productId = 0;
+        if (onSelectedProduct && GetPrjLibImp()->GetOrderSelPaper(paper, productId)) {
+            const ProductPtr product = productOf(m_module, productId);
+            fresh.SetPageProductID(product ? product->GetPageID() : old.GetPageProductID());
+        } else {
+            KV4_MARGIN margin;
+            old.GetPaper(paper);
+            old.GetMargin(margin);
+            fresh.SetMargin(margin);
+            fresh.SetPageProductID(old.GetPageProductID());
+            productId = old.GetProductID();
+        }
+        fresh.SetPaper(paper);
+        fresh.SetProductID(productId);
+        return paper;
+    }
+
+    IKvBookModuleInternal* m_module;
+};
+
+}  // namespace
+
+IDoToolBase* createTemplateChangeTool(IKvBookModuleInternal* module) { return new CBookDoChangeTemplate(module); }

@@ -1,0 +1,60 @@
+#include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/objects/objects.h"
+#include "Kv4Prj/tools/undo.h"
+
+using namespace ProjectEngine;
+
+CKV4ObjTransUndoRedo::CKV4ObjTransUndoRedo(IObject* object, const tagTransInfo& before) : m_before(before) {
+    m_object = object;
+}
+
+void CKV4ObjTransUndoRedo::End() {
+    if (m_object) CPETransInfoHelper::GetTransInfo(m_object, m_after);
+}
+
+// The setter may write back what it made of the record; the recorded state must stay.
+int32_t CKV4ObjTransUndoRedo::restore(tagTransInfo placement) const {
+    if (m_object) CPETransInfoHelper::SetTransInfo(m_object, placement);
+    return 0;
+}
+
+CKV4ObjSetLayerFileUndoRedo::CKV4ObjSetLayerFileUndoRedo(IKvPrjObjBase* object, const CQuvStringW& before)
+    : m_before(before) {
+    m_object = object;
+}
+
+CKV4ObjSetLayerFileUndoRedo::~CKV4ObjSetLayerFileUndoRedo() = default;
+
+void CKV4ObjSetLayerFileUndoRedo::End() {
+    if (m_object) m_object->GetLayerFileName(m_after);
+}
+
+int32_t CKV4ObjSetLayerFileUndoRedo::restore(const CQuvStringW& file) const {
+    if (m_object) m_object->SetLayerFileName(file);
+    return 0;
+}
+
+CKvSubObjsChangeUndoRedo::CKvSubObjsChangeUndoRedo(IElement* element) { m_element = element; }
+
+void CKvSubObjsChangeUndoRedo::record(Objects& objects) const {
+    for (int32_t index = 0; m_element && index < m_element->GetObjectCount(); ++index)
+        objects.push_back(adopt(m_element->RetainSubObject(index)));
+}
+
+int32_t CKvSubObjsChangeUndoRedo::restore(const Objects& objects) const {
+    if (!m_element) return -1;
+    PH::ReplaceSubObjs(m_element, std::vector<IObject*>(objects.begin(), objects.end()));
+    return 0;
+}
+
+CKvSubPageChangeUndoRedo::CKvSubPageChangeUndoRedo(IObject* object) { m_object = object; }
+
+void CKvSubPageChangeUndoRedo::record(CKVAutoPtr<IPage>& page) const {
+    if (m_object && m_object->BePLObject()) page.Attach(m_object->RetainPLPage());
+}
+
+int32_t CKvSubPageChangeUndoRedo::restore(IPage* page) const {
+    if (!m_object || !m_object->BePLObject()) return 1;
+    m_object->SetPLPage(page);
+    return 0;
+}

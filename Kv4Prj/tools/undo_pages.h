@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Kv4Prj/book/book.h"
+#include "Kv4Prj/tools/undo.h"
+
+// Which pages a project has, in which order, and which of them is the current one. The pages of both states live as
+// long as the node. A locked project stays as it is, and the answer is 1.
+class CBookPagesChangeUndoRedo : public IKVUndoRedoNode {
+public:
+    explicit CBookPagesChangeUndoRedo(IKv4Prj* project) { m_project = project; }
+    void Begin() { m_before = present(); }
+    void End() { m_after = present(); }
+    int32_t Undo() override { return restore(m_before); }
+    int32_t Redo() override { return restore(m_after); }
+
+private:
+    struct State {
+        int32_t currentPage = -1;
+        std::vector<CKVAutoPtr<ProjectEngine::IPage>> pages;
+    };
+    State present() const;
+    int32_t restore(const State& state) const;
+
+    CKVAutoPtr<IKv4Prj> m_project;
+    State m_before, m_after;
+};
+
+// The mode of ReSortPagePaper after the list of pages has changed.
+inline constexpr int32_t kResortAfterPageChange = 2;
