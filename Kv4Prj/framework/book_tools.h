@@ -10,13 +10,9 @@
 #include "Kv4Prj/tools/tools.h"
 #include "foundation/geometry.h"
 
-namespace ProjectEngine {
-struct IObject;
-}
 namespace Rovenqua {
 struct IOrderProduct;
 }
-struct SUBFRAME_FILE_NODE;
 
 // What IOrderProduct::GetBookType answers.
 enum BookType : int32_t {
@@ -37,20 +33,24 @@ public:
 
     // The cover of the current book's template, with one reference. A cover with a name is never found.
     IKv4Prj* CreateCustomCover(const CQuvStringW& coverGuid, Rovenqua::IOrderProduct*);
+    static constexpr char16_t kDefaultCoverGuid[] = u"F68C2D44-1301-4760-88BD-F9716A6A67DD";
     // Turns the designer's pages of a cover file into cover pages.
     bool PreProcessCustomCover(IKv4Prj* coverProject, int32_t);
     // Gives the book copies of those cover pages that its product has, in place of its own unless it shall keep them.
     void CopyCoverPages(IKv4Prj* coverProject, IKv4BookPrj* book, bool keepCover, const int32_t* holeFlag);
     // Sizes the cover for the product and the book's thickness. False when no page changed.
     bool InitCustomCoverPaperInfo(IKv4BookPrj* book, Rovenqua::IOrderProduct* product);
+    // The same for the book's own product, after its number of pages has changed. Other covers have no spine.
+    void FitSpine(IKv4BookPrj* book);
     bool GetTemplateCover(IKv4BookPrj* book, CQuvStringW& coverFile);
     // The first "cover/*.cover" beside a template; empty when there is none.
     static CQuvStringW FindCoverFile(const CQuvStringW& templateFile);
 
     // --- Hard covers
 
-    // Adds the pages of the application's hard cover. False, and the book stays, when that file cannot be read.
-    bool CopyHardCoverPages(IKv4BookPrj* book, bool keepCover);
+    // CopyCoverPages from a project below the content folder. False, and the book stays, when it cannot be read.
+    bool CopyCoverPagesOfFile(CQuvStringW resource, IKv4BookPrj* book, bool keepCover);
+    static constexpr char16_t kHardCoverFile[] = u"Modules\\RodadEvur\\BookHardCoverPrj\\cover.prj";
     static CQuvStringW GetDefaultTexture(bool luxury);
     void SetHardNotPrintedCoverOutTexture(IKv4BookPrj* book, CQuvStringW textureFile);
     void SetHardNotPrintedCoverInnerColor(IKv4BookPrj* book, uint32_t colour);
@@ -60,12 +60,15 @@ public:
     // In the page's pixels. False when the product has no such area.
     bool CallHolePicRectInPage(IKv4PrjPage* page, Rovenqua::IOrderProduct* product, ProjectEngine::tagDRECT& rect);
     bool CallHoleRectInPage(IKv4PrjPage* page, Rovenqua::IOrderProduct* product, ProjectEngine::tagDRECT& rect);
+    // The first of them, counted from the corner of the whole sheet.
+    bool CallHolePicRectInSheet(IKv4PrjPage* page, Rovenqua::IOrderProduct* product, ProjectEngine::tagDRECT& rect);
     // Moves the page's photo layout to where the window shows it.
     void PlaceLayoutBehindWindow(IKv4PrjPage* page, Rovenqua::IOrderProduct* product);
     bool PrepareOutCoverHolePicData(IKv4BookPrj* book, Rovenqua::IOrderProduct* product);
     void InitHardNotPrinteFrontInnerCoverObjs(IKv4BookPrj* book, Rovenqua::IOrderProduct* product);
     void InitHardNotPrinteFrontOutCoverObjs(IKv4BookPrj* book, Rovenqua::IOrderProduct* product);
-    // Leaves the page one cell for each photo, or a single empty one.
+    // One cell for each photo, or a single empty one. The second first clears a theme's page of its design.
+    void LayPhotosBehindWindow(IKvPrjObjSmartPhotoLayout& layout, std::vector<SUBFRAME_FILE_NODE> photos);
     void UpdateNotPrintedCoverFirstInnerPageForThemeBook(IKv4PrjPage* page, std::vector<SUBFRAME_FILE_NODE> photos);
 
     // --- Title and copyright
@@ -75,6 +78,9 @@ public:
                                      double& height);
     bool UpdatePeTextPosAndHeight(IKv4BookPage* page, ProjectEngine::IObject* text, double position, double height,
                                   bool halveSingleLine = true);
+    // Both for the title and the copyright lines of the book's printed cover, or else of its first inner page. False
+    // when it has neither page.
+    bool UpdateBookTitleAndCopyright(IKv4BookPrj* book, bool halveSingleLine);
     void GetCopyRightText(CQuvStringW& text);
     void InitCustomCoverCopyRightText(IKv4BookPrj* book);
     void InitFirstInnerPageCopyRightText(IKv4BookPrj* book, Rovenqua::IOrderProduct* product);
@@ -132,5 +138,15 @@ public:
     void DoSetInnerPagePaperInfo(IKv4BookPrj* book, const KV4_PAPER& paper);
 
 private:
+    enum class Work { All, CoverFirst, NoCover };
+    int32_t run(uintptr_t paper, intptr_t book, Work work);
+    void setInnerPapers(IKv4BookPrj& book, const KV4_PAPER& paper);
+    void _UpdateFirstInnerPageForCover(IKv4BookPrj& book, const KV4_PAPER& paper, bool wasBehindWindow);
+    void _SetCoverPagePaperInfo(const KV4_PAPER& paper, IKv4BookPrj& book);
+    void _ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj& book, bool force, Work work);
+    bool replaceCover(IKv4BookPrj& book, Rovenqua::IOrderProduct& product);
+    void _InitNotPrintedHardCoverObjs();
+    void _LimitInnerPageCount(IKv4BookPrj& book, const KV4_PAPER& paper);
+
     IKvBookModuleInternal* m_module;
 };

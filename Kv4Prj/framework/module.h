@@ -9,24 +9,16 @@
 #include <cstdint>
 #include <vector>
 
+#include "Kv4Prj/book/names.h"
 #include "foundation/quv_string.h"
 #include "foundation/unknown.h"
 
-namespace ProjectEngine {
-struct IPage;
-struct IProject;
-}  // namespace ProjectEngine
 namespace Rovenqua {
 struct _LogoDetail;
 }
 struct IDesignPrjView;
-struct IKv4BookPage;
-struct IKv4BookPrj;
 struct IKv4FrameWork;
-struct IKv4Prj;
-struct IKv4PrjFactory;
 struct IKv4PrjFileInfo;
-struct IKv4PrjPage;
 struct IKVDesignLayoutMgr;
 struct KV4_PAPER;
 

@@ -66,7 +66,8 @@ void topUpFromTheEnd(Photos& photos, IKv4BookPrj& book, size_t wanted) {
 // The old cover's photos first; cells that are left show photos from inside.
 void carryPhotos(Photos photos, IKv4BookPrj& book, IKv4BookPage* cover) {
     const Cells places = isSpreadCover(cover) ? photoPlacesOf(*cover) : Cells();
-    for (size_t index = places.size(); index < photos.size(); ++index) logLeftOut(photos[index], "no room on the cover");
+    for (size_t index = places.size(); index < photos.size(); ++index)
+        logLeftOut(photos[index], "no room on the cover");
     if (places.empty()) return;
     topUpFromInnerPages(photos, book, cellsOf(*cover).size());
     topUpFromTheEnd(photos, book, places.size());

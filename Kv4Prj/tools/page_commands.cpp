@@ -36,7 +36,8 @@ enum class Removable { AnyPage, EmptyPages, EmptyAssistPages };
 // From the end; logo pages stay. Answers how many went.
 int32_t RemoveInnerPages(IKv4BookPrj& book, int32_t count, Removable which) {
     int32_t removed = 0;
-    for (int32_t index = book.GetInnerPagesCount() - 1 - endsWithFixedPage(book); index >= 0 && removed < count; --index) {
+    for (int32_t index = book.GetInnerPagesCount() - 1 - endsWithFixedPage(book); index >= 0 && removed < count;
+         --index) {
         const BookPagePtr page = adopt(book.QueryInnerPage(index));
         if (!page || page->IsLogoPage(1)) continue;
         if (which == Removable::EmptyAssistPages && !page->IsAssist()) break;
@@ -99,9 +100,10 @@ public:
                 return book && DoRemoveBookPage(*book, change->page, undo);
             case tagPagesChangeParam::kMove:
                 return change->view && change->project &&
-                       DoChangePagesZorder(*change->project,
-                                           change->pages.empty() ? std::vector<IKv4PrjPage*>{change->page} : change->pages,
-                                           change->index, undo);
+                       DoChangePagesZorder(
+                           *change->project,
+                           change->pages.empty() ? std::vector<IKv4PrjPage*>{change->page} : change->pages,
+                           change->index, undo);
             case tagPagesChangeParam::kInsertEmpty:
                 return book && DoInsertEmptyPageBeforeCurrent(*book, undo);
         }
@@ -156,7 +158,8 @@ private:
         const int32_t printed = book.GetInnerPagesCount(1), sides = printedSidesOfAPage(book);
         if (printed > most) {
             const int32_t surplus = (printed - most) / sides;
-            RemoveInnerPages(book, surplus - RemoveInnerPages(book, surplus, Removable::EmptyPages), Removable::AnyPage);
+            RemoveInnerPages(book, surplus - RemoveInnerPages(book, surplus, Removable::EmptyPages),
+                             Removable::AnyPage);
         } else if (printed < kFewestPrintedPages) {
             for (int32_t added = 0; added < (kFewestPrintedPages - printed) / sides; ++added)
                 addAssistPage(book, printed + added);

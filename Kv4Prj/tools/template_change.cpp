@@ -101,7 +101,8 @@ private:
         const BookPtr fresh = asBook(adopt(CreateKv4Prj()));
         if (!fresh) return {};
         fresh->CreateFromTemplate(inOrientationOf(old, file));
-        if (!fresh->GetPePrj() || fresh->GetPePrj()->IsLocked() || fresh->GetInnerPagesCount() < kSmallestTheme) return {};
+        if (!fresh->GetPePrj() || fresh->GetPePrj()->IsLocked() || fresh->GetInnerPagesCount() < kSmallestTheme)
+            return {};
 
         fresh->GetPEPropWrapper()->SetPropertyString(u"templateID", node.templateKey);
         CQuvStringW frame;

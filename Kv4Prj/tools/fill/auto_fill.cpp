@@ -45,7 +45,8 @@ public:
         if (!framework) return 0;
         const bool byId = templateFile.IsEmpty() && templateId != 0;
         return countPhotosNeeded(*m_module, pages, photos, productId,
-                                 byId ? framework->GetTempalteFileByID(templateId, 0, 0).templateFile : templateFile, cap);
+                                 byId ? framework->GetTempalteFileByID(templateId, 0, 0).templateFile : templateFile,
+                                 cap);
     }
 
 private:

@@ -39,7 +39,8 @@ void CBookDoAutoFillCover::After() {
     const BookPtr book = givenOrCurrentBook(m_project, m_module);
     const ProductPtr product = book ? productOf(m_module, book->GetProductID()) : ProductPtr();
     const BookPagePtr cover = adopt(product ? book->QueryCoverPage(0) : nullptr);
-    if (!cover || !(book->IsCoverPrintable() || book->IsButterflyBinding() || isOfType(product, u"customhardBF"))) return;
+    if (!cover || !(book->IsCoverPrintable() || book->IsButterflyBinding() || isOfType(product, u"customhardBF")))
+        return;
 
     std::vector<CQuvStringW> photos;
     m_module->GetFrameWork()->GetCurCoverFiles(photos);

@@ -48,7 +48,8 @@ int32_t countPhotosNeeded(IKvBookModuleInternal& module, int32_t pages, const st
                         .pages = pages,
                         .layFlat = theme->GetPropInt(u"SubType", 0) == kButterflySubType};
     module.GetCurBookMinMaxInnerPages(order.minPages, order.maxPages, false);
-    const bool smart = std::ssize(cells) < kSmallestTheme || CKV4StrTool::EqualI(propertyOf(*theme, u"BK_SPLID"), u"Enum");
+    const bool smart =
+        std::ssize(cells) < kSmallestTheme || CKV4StrTool::EqualI(propertyOf(*theme, u"BK_SPLID"), u"Enum");
     if (!smart) return cellsOfDraft(order, cap);
 
     if (pages != kPagesByPhotos && pages != order.maxPages / (order.layFlat ? 2 : 1))

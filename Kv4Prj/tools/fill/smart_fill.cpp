@@ -77,7 +77,8 @@ BookPages _FillSmartBook(const FillOrder& order) {
     BookPages pages;
     for (size_t next = 0; next < nodes.size();) {
         reportPageProgress(order.module, next, nodes.size());
-        const bool spread = order.book.IsButterflyInnerPage(static_cast<int32_t>(pages.size())) && next + 1 < nodes.size();
+        const bool spread =
+            order.book.IsButterflyInnerPage(static_cast<int32_t>(pages.size())) && next + 1 < nodes.size();
         pages.push_back(spread ? maker.spread(nodes[next], nodes[next + 1]) : maker.single(nodes[next]));
         next += spread ? 2 : 1;
         if (!pages.back()) {

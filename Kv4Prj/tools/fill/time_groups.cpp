@@ -128,7 +128,8 @@ PageSizes withDifferentNeighbours(PageSizes left) {
             continue;
         }
         const int32_t size = left.back();
-        const auto gap = std::ranges::adjacent_find(ordered, [&](int32_t a, int32_t b) { return a != size && b != size; });
+        const auto gap =
+            std::ranges::adjacent_find(ordered, [&](int32_t a, int32_t b) { return a != size && b != size; });
         ordered.insert(gap == ordered.end() ? gap : gap + 1, size);
         left.pop_back();
     }

@@ -63,7 +63,8 @@ PageNodes CAssign2PageByTimeSpan::GetPageList(int32_t pages, const PhotoRecords&
 PageNodes CAssign2PageByTimeSpan::GetOptimalPageList(const PhotoRecords& photos) const {
     if (photos.empty()) return {};
     const TimeLine line = SortPictureFile(photos);
-    return _Conver2Result(line, groupByGaps(line.gaps, m_mostPerPage, m_mostPerPage + m_backgrounds, m_behindWindow > 0));
+    return _Conver2Result(line,
+                          groupByGaps(line.gaps, m_mostPerPage, m_mostPerPage + m_backgrounds, m_behindWindow > 0));
 }
 
 PageNodes CAssign2PageByTimeSpan::GetThemePageList(const PhotoRecords& photos, const BookPages& pages) {

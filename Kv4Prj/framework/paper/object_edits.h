@@ -1,0 +1,26 @@
+#pragma once
+
+// Small changes of document objects that several cover and page steps make.
+
+#include "Kv4Prj/framework/access.h"
+
+// Whether a finger may move, resize and turn it. Null changes nothing.
+void allowGestures(ProjectEngine::IObject* object, bool allowed);
+
+// A new picture on top of the page; null when the material project has none.
+CKVAutoPtr<ProjectEngine::IObject> addImageObject(IKv4PrjPage& page);
+
+// No picture, and out of the user's reach.
+void showOnlyColour(ProjectEngine::IObject& object, uint32_t colour);
+
+template <class Test>
+void removeObjectsIf(ProjectEngine::IPage& page, Test goes) {
+    for (int32_t index = page.GetObjectCount() - 1; index >= 0; --index)
+        if (const auto object = adopt(page.RetainSubObject(index)); goes(*object)) page.RemoveObject(object);
+}
+
+// Whether the page's photo layout is the designer's, and not a computed one. Null changes nothing.
+void markThemePage(ProjectEngine::IPage* page, bool designed);
+
+// The property of a photo layout that is 1 while it lies behind the cover's window.
+inline constexpr char16_t kBehindWindowKey[] = u"PLBkgMode";

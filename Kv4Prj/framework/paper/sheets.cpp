@@ -1,0 +1,56 @@
+#include "Kv4Prj/framework/paper/sheets.h"
+
+#include <cmath>
+
+#include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/objects/objects.h"
+
+using namespace ProjectEngine;
+
+void takePaperFrom(Rovenqua::IOrderProduct& product, KV4_PAPER& paper) {
+    tagDSIZE page = {paper.width, paper.height};
+    product.GetPageSize(page);
+    paper.width = page.cx;
+    paper.height = page.cy;
+    product.GetBodyBleedRect(paper.bleed);
+    paper.bindingWidth = product.GetBookBindingSize();
+
+    char16_t name[kPathUnits] = {};
+    uint32_t capacity = kPathUnits;
+    product.GetName(name, &capacity);
+    paper.setName(name);
+}
+
+tagDSIZE sheetOf(const KV4_PAPER& paper) {
+    return {paper.width + paper.bleed.left + paper.bleed.right + paper.bindingWidth,
+            paper.height + paper.bleed.top + paper.bleed.bottom};
+}
+
+__tag_size pixelsOf(const KV4_PAPER& paper, bool spread) {
+    const auto pixels = [](double inches) { return toI32(std::floor(inches * kPixelsAnInch + 0.5)); };
+    const tagDSIZE sheet = sheetOf(paper);
+    return {pixels(spread ? 2 * sheet.cx : sheet.cx), pixels(sheet.cy)};
+}
+
+void setSheet(IKv4PrjPage& page, const KV4_PAPER& paper, bool spread) {
+    const __tag_size pixels = pixelsOf(paper, spread);
+    tagPaperInfo_v2 sheet;
+    PH::InitPaperInfo(pixels.cx, pixels.cy, sheet);
+    page.SetPaper(paper);
+    page.GetPePage()->SetPaperInfo(&sheet);
+}
+
+void setDesignSheet(IKv4PrjPage& page, const KV4_PAPER& paper) {
+    setSheet(page, paper);
+    PH::SetCurPaperAsDesign(page.GetPePage());
+}
+
+void refitToPaper(IKv4BookPage& page) {
+    KVPRJ::AdjustKvPageFgRect(&page);
+    KVPRJ::AdjustKvPageBgRect(&page);
+    PH::SetCurPaperAsDesign(page.GetPePage());
+    if (const auto layout = adopt(page.QueryPhotoLayoutObj())) {
+        page.InitSmartPhotoLayoutRect(layout, nullptr);
+        layout->PostSizeChanged();
+    }
+}

@@ -1,0 +1,254 @@
+// The share file: a JPEG that carries a packed folder of page images, sounds and their description.
+
+#include <array>
+#include <cstring>
+#include <memory>
+
+#include "Kv4Prj/framework/share/exports.h"
+#include "Kv4Prj/framework/share/share_folder.h"
+#include "foundation/file_in_jpeg.h"
+#include "foundation/pack_file.h"
+#include "platform/bytes.h"
+#include "platform/new_file.h"
+#include "platform/platform.h"
+#include "platform/rect.h"
+#include "platform/text.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+constexpr char kPackName[] = "share_temp.jpg";
+constexpr char kFileList[] = "FileList";
+
+// The same for every kind of book.
+constexpr std::pair<const char*, const char*> kFileInfo[] = {
+    {"ModuleID", "91"},         {"HasSpeadCover", "1"}, {"HasChangeCover2Page", "1"},
+    {"HasInCover", "1"},        {"IsButterfly", "0"},   {"IsCardForMergeFullOnePage", "0"},
+    {"CardCoverW", "0.000000"}, {"CardCoverH", "0"},    {"IsQBook", "0"},
+};
+
+std::string numbered(const char* format, int32_t number) {
+    char text[40];
+    MSSprintf(text, format, number);
+    return text;
+}
+
+std::string textOf(const char* path) { return path ? path : ""; }
+
+// kNotFound when no page is animated.
+Result writeAnimation(IKv4Prj* project, const std::string& path) {
+    IProject* document = project ? project->GetPePrj() : nullptr;
+    const tagAnimationJsonParam space = {.width = 2048, .height = 1024};
+    char16_t* json = document ? document->GetAnimationJson(&space) : nullptr;
+    if (!json) {
+        logFailure("jsonString null");
+        return kNotFound;
+    }
+    const std::string text = toUtf8(json);
+    UtilStrFree(json);
+    NewFile file(path);
+    MStreamWrite(file.stream(), text.data(), static_cast<uint32_t>(text.size()));
+    if (file.commit()) return kOk;
+    logFailure("SaveAnimationJson: cannot write the file");
+    return kFailed;
+}
+
+// Even sides, as video encoders want them.
+__tag_size shareSizeOf(IKv4PrjPage& page, int32_t sizeKind) {
+    const int32_t box = sizeKind == kShare640 ? 640 : sizeKind == kShare320 ? 320 : 1024;
+    const __tag_rect cut = page.GetRectWithoutBinding();
+    __tag_size size;
+    CKv4FrameWork::getFitInSize(box, box, widthOf(cut), heightOf(cut), size.cx, size.cy);
+    return {size.cx + size.cx % 2, size.cy + size.cy % 2};
+}
+
+// The pictures of one export, and their entries in the description.
+class ShareImages {
+public:
+    ShareImages(CKv4FrameWork& framework, ShareFolder& folder, IShareListener* listener, __tag_size size,
+                int32_t quality)
+        : m_framework(framework), m_folder(folder), m_listener(listener), m_size(size), m_quality(quality) {}
+
+    Result save(IKv4Prj& project, const std::string& lastCover) {
+        const bool heroes = saveHeroes(project);
+        const BookPtr book = asBook(&project);
+        if (!book || !book->IsButterflyBinding()) {
+            ZEL_TRY(savePages(project.GetKvPageCount()));
+        } else {
+            if (!heroes || !MStreamFileExistsS(lastCover.c_str())) return coverFailed();
+            ZEL_TRY(saveSpreads(project.GetKvPageCount(), lastCover));
+        }
+        m_folder.describe(kFileList, "FileCount", numbered("%d", m_listed));
+        if (!heroes) logFailure("CreateHeroImage failed");
+        for (int32_t hero = 1; heroes && hero <= 3; ++hero)
+            m_folder.describe(kFileList, numbered("hero%d", hero), heroName(hero));
+        return kOk;
+    }
+
+private:
+    static std::string heroName(int32_t number) { return numbered("HeroImage%d.jpg", number); }
+    static std::string imageName(int32_t number) { return numbered("ScrapBook_%03d.jpg", number); }
+    std::u16string widePath(const std::string& name) const { return toUtf16(m_folder.pathOf(name)); }
+
+    bool saveHeroes(IKv4Prj& project) const {
+        const std::u16string square = widePath(heroName(1)), frame = widePath(heroName(2)),
+                             screen = widePath(heroName(3));
+        return saveFirstPhoto(
+            &project, {.flags = tagHeroImageInfo::kSquare | tagHeroImageInfo::kFrame | tagHeroImageInfo::kScreen,
+                       .squareSize = {640, 640},
+                       .frameBox = {1024, 1024},
+                       .screenBox = {1024, 768},
+                       .square = heroFile(square.c_str()),
+                       .frame = heroFile(frame.c_str()),
+                       .screen = heroFile(screen.c_str())});
+    }
+
+    // The front, the pages behind the first, the back.
+    Result savePages(int32_t pages) {
+        for (int32_t index = 0; index <= pages; ++index) {
+            const std::u16string path = widePath(imageName(index));
+            const bool cover = index == 0 || index == pages;
+            ZEL_TRY(logged("SaveFile", cover ? m_framework.SaveCoverToFile(index, m_size, 0, path.c_str(), m_quality)
+                                             : m_framework.SaveToFile(index, m_size, path.c_str(), m_quality)));
+            list(1, index + 1, pages + 1);
+        }
+        return kOk;
+    }
+
+    // A lay-flat book has no cover: its first photo and a picture of the caller's stand in.
+    Result saveSpreads(int32_t spreads, const std::string& lastCover) {
+        const int32_t steps = spreads + 3;
+        if (m_folder.copyIn(m_folder.pathOf(heroName(2)), imageName(0)) != kOk) return coverFailed();
+        list(1, 1, steps);
+        const __tag_size half = {m_size.cx, 2 * m_size.cy};
+        for (int32_t index = 0; index < spreads; ++index) {
+            const std::u16string left = widePath(imageName(m_listed)), right = widePath(imageName(m_listed + 1));
+            ZEL_TRY(logged("Save cross File",
+                           m_framework.SaveCrossFile(index, half, left.c_str(), right.c_str(), m_quality)));
+            list(2, index + 2, steps);
+        }
+        if (m_folder.copyIn(lastCover, imageName(m_listed)) != kOk) return coverFailed();
+        list(1, steps, steps);
+        return kOk;
+    }
+
+    void list(int32_t images, int32_t done, int32_t total) {
+        for (; images > 0; --images, ++m_listed)
+            m_folder.describe(kFileList, numbered("File%03d", m_listed + 1), imageName(m_listed));
+        if (m_listener) m_listener->OnShareProgress(done, total);
+    }
+
+    Result logged(const char* step, Result result) const {
+        if (result != kOk)
+            ZEL_LOG(LogPriority::Error, kFrameworkTag, "%s(%s) failed!", step,
+                    m_folder.pathOf(imageName(m_listed)).c_str());
+        return result;
+    }
+
+    static Result coverFailed() {
+        logFailure("Create font cover failed");
+        return kNotReady;
+    }
+
+    CKv4FrameWork& m_framework;
+    ShareFolder& m_folder;
+    IShareListener* m_listener;
+    __tag_size m_size;
+    int32_t m_quality;
+    int32_t m_listed = 0;
+};
+
+Result addTrack(ShareFolder& folder, const std::string& source, const char* key, const char* name) {
+    if (source.empty()) return kOk;
+    folder.describe(kFileList, key, name);
+    return folder.copyIn(source, name);
+}
+
+Result addPageSounds(ShareFolder& folder, const std::vector<PageSound>& sounds) {
+    for (const PageSound& sound : sounds) {
+        if (sound.path.empty()) continue;
+        const std::string name = numbered("sound_%d.aac", sound.page);
+        ZEL_TRY(folder.copyIn(sound.path, name));
+        folder.describe("PageSound", numbered("SoundFile_%d", sound.page), name);
+        folder.describe("PageSound", numbered("SoundDuration_%d", sound.page), numbered("%d", sound.duration));
+    }
+    return kOk;
+}
+
+// The record before the pack: its size, the number of images, the target's path. All else is 0.
+struct alignas(FOJ::_tagInsertHeader) ShareRecord {
+    ShareRecord(int32_t images, const std::u16string& target) {
+        constexpr size_t kImagesAt = 12, kPathAt = 536;
+        storeLittle32(bytes, sizeof bytes);
+        storeLittle32(bytes + kImagesAt, images);
+        for (size_t unit = 0; unit < target.size(); ++unit) storeLittle16(bytes + kPathAt + 2 * unit, target[unit]);
+    }
+    uint8_t bytes[1704] = {};
+};
+
+Result packInto(const std::string& target, const char* folder, int32_t images) {
+    const std::string pack = target.substr(0, target.rfind('/') + 1) + kPackName;
+    const std::u16string widePack = toUtf16(pack), wideTarget = toUtf16(target);
+    if (const int32_t failure = CKVPackFile().Pack(toUtf16(folder).c_str(), widePack.c_str())) {
+        ZEL_LOG(LogPriority::Error, kFrameworkTag, "CreateShareFile: Pack error!, ret=%d, %s, %s", failure,
+                pack.c_str(), folder);
+        return kFailed;
+    }
+    const ShareRecord record(images, wideTarget);
+    const bool inserted = FOJ::InsertFileOnJpg(wideTarget.c_str(), widePack.c_str(),
+                                               reinterpret_cast<const FOJ::_tagInsertHeader*>(record.bytes));
+    MStreamFileDeleteS(pack.c_str());
+    if (!inserted) logFailure("CreateShareFile: InsertFileOnJpg error!");
+    return inserted ? kOk : kFailed;
+}
+
+// Asked before anything is drawn or deleted.
+Result checkPlaces(const std::string& target, const char* folder) {
+    constexpr uint32_t kSmallestJpeg = 200;
+    if (toUtf16(target).size() >= kPathUnits || target.substr(target.rfind('/') + 1) == kPackName) return kBadArgument;
+    const char* fault = !MIsDirectoryS(folder)                                ? "CreateShareFile: hMini == MNull"
+                        : MStreamFileGetSizeS(target.c_str()) < kSmallestJpeg ? "CreateShareFile: no target"
+                        : ShareFolder(folder, {}).holds(target) ? "CreateShareFile: the target lies in the work folder"
+                                                                : nullptr;
+    if (fault) logFailure(fault);
+    return fault ? kFailed : kOk;
+}
+
+}  // namespace
+
+bool CKv4FrameWork::SaveAnimationJson(const char* path) { return path && writeAnimation(m_current, path) == kOk; }
+
+Result CKv4FrameWork::CreateShareFile(const char* target, const char* folder, int32_t quality, int32_t sizeKind,
+                                      IShareListener* listener, const char* intro, const char* music, const char* extra,
+                                      const char* lastCover, const std::vector<PageSound>& sounds) {
+    if (!hasBookAndProducts(*this)) return kNotReady;
+    const auto book = share(m_current);
+    const auto sizePage = adopt(book->QueryKvPage(book->GetKvPageCount() > 2 ? 2 : 0));
+    if (!productOf(this, book->GetProductID()) || !sizePage) {
+        logFailure(sizePage ? "CreateShareFile: pProduct == MNull" : "CreateShareFile: pBookPage == MNull");
+        return kNotReady;
+    }
+    if (!target || !folder) return kBadArgument;
+    ZEL_TRY(checkPlaces(target, folder));
+
+    std::vector<std::string> handedOver = {textOf(intro), textOf(music), textOf(extra)};
+    for (const PageSound& sound : sounds) handedOver.push_back(sound.path);
+    std::vector<std::string> sources = handedOver;
+    sources.push_back(textOf(lastCover));
+    ShareFolder work(folder, std::move(sources));
+    work.removeEarlierExport();
+
+    for (const auto& [key, value] : kFileInfo) work.describe("FileInfo", key, value);
+    ZEL_TRY(addTrack(work, textOf(intro), "SoundFile", "intro.mp3"));
+    ZEL_TRY(addTrack(work, textOf(music), "MusicFile", "music.mp3"));
+    ZEL_TRY(
+        ShareImages(*this, work, listener, shareSizeOf(*sizePage, sizeKind), quality).save(*book, textOf(lastCover)));
+    ZEL_TRY(addPageSounds(work, sounds));
+    ZEL_TRY(work.writeDescription());
+    if (writeAnimation(book, work.pathOf("animation.json")) == kFailed) return kFailed;
+    ZEL_TRY(packInto(target, folder, book->GetKvPageCount() + 1));
+
+    for (const std::string& source : handedOver) work.dropSource(source);
+    return kOk;
+}

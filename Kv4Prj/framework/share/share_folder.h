@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/result.h"
+
+// The work folder of one export: its files, and their description "info.ini". Paths are UTF-8.
+class ShareFolder {
+public:
+    // The sources are the caller's files that this export takes; they may lie in the folder, and stay whole.
+    ShareFolder(std::string path, std::vector<std::string> sources);
+
+    // Whether the file lies in the folder or below it, so that packing would go wrong.
+    bool holds(const std::string& file) const;
+    std::string pathOf(const std::string& name) const { return m_path + "/" + name; }
+
+    // Else another book's pages and sounds would be sent with this one. Files of other names stay.
+    void removeEarlierExport() const;
+    Result copyIn(const std::string& source, const std::string& name);
+    // Deletes a source, unless it is one of the folder's own files.
+    void dropSource(const std::string& source) const;
+
+    void describe(const char* section, std::string key, std::string value);
+    Result writeDescription() const;
+
+private:
+    struct Entry {
+        const char* section;
+        std::string key, value;
+    };
+    std::string m_path;
+    std::vector<std::string> m_sources, m_copies;
+    std::vector<Entry> m_entries;
+};
