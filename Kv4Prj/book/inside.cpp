@@ -1,7 +1,6 @@
 #include "Kv4Prj/book/inside.h"
 
 #include "Kv4Prj/framework/framework.h"
-#include "products/manager/manager.h"
 
 using namespace ProjectEngine;
 
@@ -30,11 +29,6 @@ IKv4FrameWork* moduleFramework() {
 CKVAutoPtr<IKv4BookPrj> currentBook() {
     IKv4FrameWork* framework = moduleFramework();
     return KvQuery<IKv4BookPrj>(framework ? framework->GetCurPrj() : nullptr, IID_Kv4BookProject);
-}
-
-CKVAutoPtr<Rovenqua::IOrderProduct> productOf(IKv4FrameWork* framework, uint32_t id) {
-    Rovenqua::IProductMgr* products = framework ? framework->GetPrintService() : nullptr;
-    return adopt(products ? products->QueryOrderProduct(id) : nullptr);
 }
 
 uint32_t logoPageOption() {

@@ -5,14 +5,10 @@
 #include <cstdint>
 
 #include "Kv4Prj/book/book.h"
+#include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
 #include "foundation/wide_string.h"
-
-struct IKv4FrameWork;
-namespace Rovenqua {
-struct IOrderProduct;
-}
 
 // A single background counts as the left one.
 struct Backgrounds {
@@ -32,5 +28,4 @@ void forEachPage(IKv4Prj& project, Visit visit) {
 
 IKv4FrameWork* moduleFramework();
 CKVAutoPtr<IKv4BookPrj> currentBook();
-CKVAutoPtr<Rovenqua::IOrderProduct> productOf(IKv4FrameWork* framework, uint32_t id);
 uint32_t logoPageOption();
