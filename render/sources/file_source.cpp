@@ -48,9 +48,7 @@ Result FileSource::open(OwnedStreamHandle& file, MStreamHandle& stream) const {
     if (!exists()) return kNotReady;
     if (m_path) file.reset(MStreamOpenFromFileS(m_path->c_str(), kOpenToRead));
     stream = m_path ? file.get() : m_stream;
-    if (!stream) return kOpenFailed;
-    MStreamSeek(stream, kFromStart, 0);
-    return kOk;
+    return stream ? kOk : kOpenFailed;
 }
 
 Result FileSource::GraspImageInfo() {
@@ -59,9 +57,11 @@ Result FileSource::GraspImageInfo() {
     MStreamHandle stream;
     ZEL_TRY(open(file, stream));
     Header header;
-    if (const Result result = MdUtilsGetImgInfo(stream, &header.format, &header.size, nullptr)) {
+    const Result result = MdUtilsGetImgInfo(stream, &header.format, &header.size, nullptr);
+    if (!isVectorFormat(header.format)) {
+        ZEL_TRY(result);
+    } else if (result != kOk || isEmpty(rectOf(header.size))) {
         // Only its codec knows how large a drawing is.
-        if (!isVectorFormat(header.format)) return result;
         CodecHandle codec;
         ZEL_TRY(codec.open(m_context.components(), stream, header.format));
         ZEL_TRY(codec.get(kPropImageSize, &header.size));
