@@ -121,13 +121,17 @@ void drawWithPeer(Picture& sheet) {
 void measureTime(int width, const char* remark, double limit) {
     Picture ours(width, width * 2 / 3), theirs(width, width * 2 / 3, 4);
     report("page of four photos, " + std::to_string(width) + " wide" + remark, kPeer,
-           bestOf(kRuns, [&] { drawOurs(ours); }, [&] { drawWithPeer(theirs); }), limit);
+           bestOf(
+               kRuns, [&] { drawOurs(ours); }, [&] { drawWithPeer(theirs); }),
+           limit);
 }
 
 void measureFullPage() {
     Picture sheet(kFullWidth, kFullWidth * 2 / 3);
     report("the large page with drop shadows", "without them",
-           bestOf(kRuns, [&] { drawOurs(sheet, true); }, [&] { drawOurs(sheet); }), 1.25);
+           bestOf(
+               kRuns, [&] { drawOurs(sheet, true); }, [&] { drawOurs(sheet); }),
+           1.25);
 
     const double before = heapMegabytes();
     double peak = 0, longest = 0, all = 0;

@@ -42,7 +42,8 @@ constexpr Kind kMasks[] = {KIND(OvalMask, IOvalMask), KIND(RectangleMask, IRecta
 
 template <class Do>
 auto withItsKind(Do action) {
-    for (const Kind& kind : {kPage, kContainer, kLayers[0], kLayers[2], kLayers[3], kMasks[0], kMasks[1], kMasks[2], kMasks[3]})
+    for (const Kind& kind :
+         {kPage, kContainer, kLayers[0], kLayers[2], kLayers[3], kMasks[0], kMasks[1], kMasks[2], kMasks[3]})
         if (const auto done = action(kind)) return done;
     return decltype(action(kPage)){};
 }
@@ -61,15 +62,23 @@ public:
 
     void call() {
         switch (below(12)) {
-            case 0: return addFrame();
-            case 1: return below(8) ? destroy(any<IRenderObj>()) : addPage();
-            case 2: return attach(keep(copyOf(any<IRenderObj>())));
+            case 0:
+                return addFrame();
+            case 1:
+                return below(8) ? destroy(any<IRenderObj>()) : addPage();
+            case 2:
+                return attach(keep(copyOf(any<IRenderObj>())));
             case 3:
-            case 4: return change();
-            case 5: return ask(any<IRenderObj>());
-            case 6: return ask(any<IPage>());
-            case 7: return stepOne();
-            case 8: return look();
+            case 4:
+                return change();
+            case 5:
+                return ask(any<IRenderObj>());
+            case 6:
+                return ask(any<IPage>());
+            case 7:
+                return stepOne();
+            case 8:
+                return look();
             default:
                 for (int steps = below(25); steps > 0; --steps) EXPECT_EQ(m_scene.album->DoStep(), kOk);
         }
@@ -149,7 +158,8 @@ private:
     }
 
     void setSource(IRenderObj* object) {
-        constexpr const char* kFiles[] = {"420_100x100.jpg", "420_progressive.jpg", "gray.jpg", "png_rgba8.png", "cmyk_header.jpg"};
+        constexpr const char* kFiles[] = {"420_100x100.jpg", "420_progressive.jpg", "gray.jpg", "png_rgba8.png",
+                                          "cmyk_header.jpg"};
         const std::string path = fixturePath(kFiles[below(5)]);
         const auto setTiles = [&](auto* tiles) {
             if (!tiles) return;
@@ -160,7 +170,8 @@ private:
         setTiles(dynamic_cast<ITileImageLayer*>(object));
         setTiles(dynamic_cast<ITileImageMask*>(object));
         if (auto* const photo = dynamic_cast<IFileLayer*>(object))
-            below(3) ? photo->SetFilePath(path.c_str()) : photo->SetStream(MStreamOpenFromFileS(path.c_str(), kOpenToRead), true);
+            below(3) ? photo->SetFilePath(path.c_str())
+                     : photo->SetStream(MStreamOpenFromFileS(path.c_str(), kOpenToRead), true);
         if (auto* const mask = dynamic_cast<IFileMask*>(object); mask && below(3)) mask->SetFilePath(path.c_str());
         if (auto* const text = dynamic_cast<ITextLayer*>(object)) text->SetText(below(4) ? "May" : "\r\n");
         if (auto* const mask = dynamic_cast<IRectangleMask*>(object)) mask->SetCornerRadius(below(9), 5);
@@ -202,19 +213,40 @@ private:
         const ShadowType type = ShadowType(below(2));
         const int offset = below(9) - 3;
         switch (below(14)) {
-            case 0: object->SetVisible(below(3)); break;
-            case 1: object->SetOpacity(100 + below(156)); break;
-            case 2: frame->SetPadding(offset > 0, m_random()); break;
+            case 0:
+                object->SetVisible(below(3));
+                break;
+            case 1:
+                object->SetOpacity(100 + below(156));
+                break;
+            case 2:
+                frame->SetPadding(offset > 0, m_random());
+                break;
             case 3:
-            case 4: Scene::castShadow(frame, type, {uint32_t(below(8)), 0, offset, 2, 200}); break;
-            case 5: page->RemoveContainer(frame); break;
-            case 6: page->ChangeChildZOrder(frame, offset / 2); break;
-            case 7: offset > 0 ? m_scene.album->AddPage(page) : m_scene.album->RemovePage(page); break;
-            case 8: object->CancelRequest(); break;
-            case 9: setSource(object); break;
+            case 4:
+                Scene::castShadow(frame, type, {uint32_t(below(8)), 0, offset, 2, 200});
+                break;
+            case 5:
+                page->RemoveContainer(frame);
+                break;
+            case 6:
+                page->ChangeChildZOrder(frame, offset / 2);
+                break;
+            case 7:
+                offset > 0 ? m_scene.album->AddPage(page) : m_scene.album->RemovePage(page);
+                break;
+            case 8:
+                object->CancelRequest();
+                break;
+            case 9:
+                setSource(object);
+                break;
             case 10:
-            case 11: attach(object); break;
-            default: move(object);
+            case 11:
+                attach(object);
+                break;
+            default:
+                move(object);
         }
     }
 
@@ -246,10 +278,14 @@ private:
     void OnDataReady(IDataProvider* provider) override {
         if (!m_meddles) return;
         switch (below(12)) {
-            case 0: return ask(dynamic_cast<IRenderObj*>(provider));
-            case 1: return ask(any<IPage>());
-            case 2: return change();
-            case 3: provider->RemoveObserver(this);
+            case 0:
+                return ask(dynamic_cast<IRenderObj*>(provider));
+            case 1:
+                return ask(any<IPage>());
+            case 2:
+                return change();
+            case 3:
+                provider->RemoveObserver(this);
         }
     }
     void OnDataUpdated(IDataProvider*, const __tag_rect*) override {}
@@ -283,7 +319,8 @@ bool endsWell(IPage* page, DataRequestMode mode) {
 
 TEST(BadInput, DamagedFilesEndInAPage) {
     const std::vector<std::vector<uint8_t>> samples = {readFixture("420.jpg"), readFixture("420_progressive.jpg"),
-                                                       readFixture("png_rgba8.png"), readFixture("png_palette4_interlaced.png")};
+                                                       readFixture("png_rgba8.png"),
+                                                       readFixture("png_palette4_interlaced.png")};
     int count = 0;
     forEachMutation(samples, 400, [&](std::vector<uint8_t>& bytes) {
         Scene scene;
@@ -306,16 +343,20 @@ TEST(BadInput, WildNumbersEndInAPage) {
         const Place place = {48, 36, 50, 40, i % 3 * 15.0};
         const std::string path = fixturePath(random() % 2 ? "420_17x17.jpg" : "png_rgba8.png");
         const __tag_size frameSize = {random() % 8 ? 70 : INT32_MAX, 50};
-        ILayer* const layers[] = {scene.photo(path, place), scene.text("May", place), scene.tiles(path, place, frameSize)};
+        ILayer* const layers[] = {scene.photo(path, place), scene.text("May", place),
+                                  scene.tiles(path, place, frameSize)};
         IRectangleMask* const rounded = scene.rectangle(place);
-        IMask* const masks[] = {nullptr, scene.oval(place), rounded, scene.fileMask(path, place), scene.tiledMask(path, place, frameSize)};
+        IMask* const masks[] = {nullptr, scene.oval(place), rounded, scene.fileMask(path, place),
+                                scene.tiledMask(path, place, frameSize)};
         IPage* const page = scene.page(96, 72);
         ILayer* const layer = layers[random() % 3];
         IMask* const mask = masks[random() % 5];
         IContainer* const frame = scene.frame(page, layer, mask);
         const auto wild = [&] { return kWild[random() % std::size(kWild)]; };
         for (const ShadowType type : {kDropShadow, kInnerShadow})
-            Scene::castShadow(frame, type, i % 5 ? _tagSHADOW_PARAM{5, 0, 3, 3, 255} : _tagSHADOW_PARAM{~0u, 0, INT32_MAX, INT32_MIN, ~0u});
+            Scene::castShadow(
+                frame, type,
+                i % 5 ? _tagSHADOW_PARAM{5, 0, 3, 3, 255} : _tagSHADOW_PARAM{~0u, 0, INT32_MAX, INT32_MIN, ~0u});
         if (i % 7 == 0) rounded->SetCornerRadius(wild(), 5);
         if (i % 11 == 0 && mask) mask->SetBorder(wild());
 

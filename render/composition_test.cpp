@@ -62,7 +62,9 @@ TEST_F(Composition, FlatColours) {
          [&](IPage* page) {
              faint(frame(page, faint(flat(kBlue, kLeft), 100), rectangle(kMiddle)), 200)->SetPadding(true, 0x1080F0);
          },
-         {{40, 50, mixed(kWhite, mixed(orange, kBlue, 100), 200)}, {60, 50, mixed(kWhite, orange, 200)}, {75, 50, kWhite}}},
+         {{40, 50, mixed(kWhite, mixed(orange, kBlue, 100), 200)},
+          {60, 50, mixed(kWhite, orange, 200)},
+          {75, 50, kWhite}}},
         {"a new padding colour shows",
          [&](IPage* page) {
              IContainer* const padded = frame(page, nullptr, rectangle(kMiddle));
@@ -119,7 +121,9 @@ TEST_F(Composition, FlatColours) {
          },
          {{60, 50, orange}, {40, 50, kRed}, {20, 50, kRed}, {80, 50, kWhite}}},
         {"a turned page pads only itself",
-         [&](IPage* page) { placed(page, {50, 50, 0.6, 0.6, 45}); },
+         [&](IPage* page) {
+             placed(page, {50, 50, 0.6, 0.6, 45});
+         },
          {{50, 12, kWhite}, {15, 15, {}}, {85, 85, {}}}},
         {"a grey picture as mask",
          [&](IPage* page) {
@@ -147,7 +151,9 @@ TEST_F(Composition, FlatColours) {
          [&](IPage* page) { frame(page, tiled(kTileOneColumn)); },
          {{34, 0, kWhite}, {35, 0, kRed}, {64, 89, kYellow}, {65, 89, kWhite}}},
         {"tiles shrink with their frame",
-         [&](IPage* page) { frame(page, tiles(file(quartersPicture(40, 40)), kAll, {200, 200})); },
+         [&](IPage* page) {
+             frame(page, tiles(file(quartersPicture(40, 40)), kAll, {200, 200}));
+         },
          {{9, 9, kRed}, {10, 9, kGreen}, {20, 19, kBlue}}},
     };
     for (const Case& c : cases) {
@@ -182,7 +188,8 @@ TEST_F(Composition, TheOtherOrderOfBytesIsTheSamePageAlsoFromTheSamePixels) {
 // Beyond the picture there is no coverage.
 int blurredAt(const Picture& coverage, int x, int y, int size, bool inverted) {
     const auto at = [&](int column, int row) {
-        return column >= 0 && row >= 0 && column < coverage.width && row < coverage.height ? *coverage.at(column, row) : 0;
+        return column >= 0 && row >= 0 && column < coverage.width && row < coverage.height ? *coverage.at(column, row)
+                                                                                           : 0;
     };
     if (size < 2) return inverted ? 255 - at(x, y) : at(x, y);
     static std::vector<int> means;
@@ -206,7 +213,7 @@ TEST_F(Composition, ShadowsAreABoxBlurOfTheMask) {
         _tagSHADOW_PARAM shadow;
     };
     constexpr Case kCases[] = {
-        {kDropShadow, {9, 0x102030, 4, 6, 255}}, {kDropShadow, {6, 0, -9, 0, 128}},  {kDropShadow, {0, 0, 4, 0, 255}},
+        {kDropShadow, {9, 0x102030, 4, 6, 255}},  {kDropShadow, {6, 0, -9, 0, 128}},  {kDropShadow, {0, 0, 4, 0, 255}},
         {kInnerShadow, {9, 0x102030, 4, 6, 255}}, {kInnerShadow, {2, 0, 12, -5, 90}}, {kInnerShadow, {1, 0, 3, 3, 255}},
     };
     const Place place = {50.3, 50.6, 50, 40, 7};
@@ -274,8 +281,12 @@ TEST(Titles, AreWhatTheTextEngineDrawsUnderTheSameMatrix) {
     renderer->SetFontColor(0xC02010);
     renderer->SetBold(1);
     const _tagMATRIX m = place.matrix();
-    const TextEngine::Transform transform = {m.m00 / width,  m.m10 / width, m.m01 / height, m.m11 / height,
-                                             m.tx - (m.m00 + m.m01) / 2, m.ty - (m.m10 + m.m11) / 2};
+    const TextEngine::Transform transform = {m.m00 / width,
+                                             m.m10 / width,
+                                             m.m01 / height,
+                                             m.m11 / height,
+                                             m.tx - (m.m00 + m.m01) / 2,
+                                             m.ty - (m.m10 + m.m11) / 2};
     renderer->SetTransform(&transform);
     Picture expected = plainPicture(kSheet.right, kSheet.bottom, kWhite);
     MBITMAP bitmap = viewOf(expected);
@@ -294,12 +305,14 @@ Picture cut(const Picture& whole, const __tag_rect& rect) {
 IPage* pageWithEverything(Scene& scene) {
     IPage* const page = scene.page(900, 600, 0xE8F0F4);
     scene.frame(page, scene.tiles(fixturePath("png_rgba8.png"), {450, 560, 880, 60, -1}, {1100, 75}));
-    IContainer* const enlarged = scene.frame(page, scene.photo(fixturePath("420_100x100.jpg"), {230.3, 200.6, 400, 330}),
-                                             scene.oval({230.3, 200.6, 360, 300}));
+    IContainer* const enlarged =
+        scene.frame(page, scene.photo(fixturePath("420_100x100.jpg"), {230.3, 200.6, 400, 330}),
+                    scene.oval({230.3, 200.6, 360, 300}));
     Scene::castShadow(enlarged, kInnerShadow, {15, 0, 8, 8, 200});
     IRectangleMask* const rounded = scene.rectangle({600.3, 300.6, 380, 280, 7});
     rounded->SetCornerRadius(24, 24);
-    IContainer* const turned = scene.frame(page, scene.photo(fixturePath("420_640x481.jpg"), {600.3, 300.6, 400, 300, 7}), rounded);
+    IContainer* const turned =
+        scene.frame(page, scene.photo(fixturePath("420_640x481.jpg"), {600.3, 300.6, 400, 300, 7}), rounded);
     Scene::castShadow(turned, kDropShadow, {25, 0x201000, 12, 14, 180});
     ITextLayer* const title = scene.text("Our Wedding", {300.3, 420.6, 420, 80, -7});
     title->SetFontColor(0xA02040);

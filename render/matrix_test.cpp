@@ -8,7 +8,8 @@ namespace DozezUveraEngine {
 namespace {
 
 void expectNear(const _tagMATRIX& a, const _tagMATRIX& b) {
-    for (const auto entry : {&_tagMATRIX::m00, &_tagMATRIX::m01, &_tagMATRIX::tx, &_tagMATRIX::m10, &_tagMATRIX::m11, &_tagMATRIX::ty})
+    for (const auto entry :
+         {&_tagMATRIX::m00, &_tagMATRIX::m01, &_tagMATRIX::tx, &_tagMATRIX::m10, &_tagMATRIX::m11, &_tagMATRIX::ty})
         EXPECT_NEAR(a.*entry, b.*entry, 1e-9);
 }
 
@@ -39,12 +40,14 @@ TEST(Matrices, ComeApartIntoWhatTheyWereMadeOf) {
         double scaleX, scaleY, angle, skew;
         int32_t flip;
     };
-    constexpr Parts kCases[] = {{2, 3, 0, 0, 1}, {400, 300, 0.12, 0, 0}, {5, 7, 2.5, 0.3, 1}, {5, 7, -1.2, -0.9, 0}, {4, 6, 1.5707963, 0, 0}};
+    constexpr Parts kCases[] = {
+        {2, 3, 0, 0, 1}, {400, 300, 0.12, 0, 0}, {5, 7, 2.5, 0.3, 1}, {5, 7, -1.2, -0.9, 0}, {4, 6, 1.5707963, 0, 0}};
     for (const Parts& given : kCases) {
         _tagMATRIX m;
         CMatrix::CalcRTransform(&m, given.scaleX, given.scaleY, 8, 9, given.angle, given.skew, given.flip);
         Parts found;
-        CMatrix::SeparateTransform(&m, &found.scaleX, &found.scaleY, nullptr, nullptr, &found.angle, &found.skew, &found.flip);
+        CMatrix::SeparateTransform(&m, &found.scaleX, &found.scaleY, nullptr, nullptr, &found.angle, &found.skew,
+                                   &found.flip);
         for (const auto part : {&Parts::scaleX, &Parts::scaleY, &Parts::angle, &Parts::skew})
             EXPECT_NEAR(found.*part, given.*part, 1e-6) << given.angle;
         EXPECT_EQ(found.flip, given.flip);

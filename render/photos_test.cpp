@@ -38,7 +38,7 @@ TEST(Photos, KeepTheirContrastAndTheirPlace) {
         double width, degrees, leastContrast;
         bool onWholePixels = false;
     };
-    constexpr Case kCases[] = {{800, 0, 0.90, true}, {600.4, 0, 0.72}, {600.4, 7, 0.72},  {600.4, 90, 0.72},
+    constexpr Case kCases[] = {{800, 0, 0.90, true}, {600.4, 0, 0.72},  {600.4, 7, 0.72},  {600.4, 90, 0.72},
                                {900.4, 0, 0.90},     {900.4, 90, 0.90}, {2400.4, 30, 0.90}};
     for (const Case& c : kCases) {
         SCOPED_TRACE(testing::Message() << c.width << " at " << c.degrees);
@@ -56,7 +56,8 @@ TEST(Photos, KeepTheirContrastAndTheirPlace) {
         double weights = 0;
         for (int y = 0; y < drawn.height; ++y)
             for (int x = 0; x < drawn.width; ++x) {
-                const double weight = 1.0 * x * (400 - x) * y * (400 - y), px = inner.left + x + 0.5, py = inner.top + y + 0.5;
+                const double weight = 1.0 * x * (400 - x) * y * (400 - y), px = inner.left + x + 0.5,
+                             py = inner.top + y + 0.5;
                 const double inPhoto[] = {(back.m00 * px + back.m01 * py + back.tx + 0.5) * 1600,
                                           (back.m10 * px + back.m11 * py + back.ty + 0.5) * 1200};
                 for (int i = 0; i < 2; ++i)

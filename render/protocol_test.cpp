@@ -21,7 +21,8 @@ constexpr Place kFrame = {100.3, 75.6, 160, 120, 7};
 
 struct Observer : IDataObserver {
     void OnDataReady(IDataProvider* provider) override {
-        heard.push_back({provider->IsReady(&kSheet, DQ_FAST, kColorRgb24), provider->IsReady(&kSheet, DQ_HIGH, kColorRgb24)});
+        heard.push_back(
+            {provider->IsReady(&kSheet, DQ_FAST, kColorRgb24), provider->IsReady(&kSheet, DQ_HIGH, kColorRgb24)});
         if (then) then();
     }
     void OnDataUpdated(IDataProvider*, const __tag_rect*) override {}
@@ -92,7 +93,8 @@ TEST(Requests, ReportEachQualityOnceAndDecodeNothingTwice) {
         const Picture first = read(page, kSheet, 3, best);
         IPage* const other = scene.page(200, 150);
         Scene::castShadow(scene.frame(other, scene.photo(fixturePath(c.file), kFrame)), kDropShadow, {5, 0, 3, 3, 255});
-        EXPECT_TRUE(areClose({draw(other, kSheet)}, {first}, best == DQ_HIGH ? Limits{.largest = 0} : Limits{.psnr = 25}));
+        EXPECT_TRUE(
+            areClose({draw(other, kSheet)}, {first}, best == DQ_HIGH ? Limits{.largest = 0} : Limits{.psnr = 25}));
 
         EXPECT_GT(std::exchange(stream.bytesRead, 0), 0u);
         observer.heard.clear();
@@ -124,7 +126,10 @@ TEST(Requests, EndReadyWhateverCannotBeDrawn) {
          }},
         {"no picture", [&](IContainer* frame) { frame->SetLayer(file("letter.jpg", "Dear all, what a day it was")); }},
         {"CMYK", [&](IContainer* frame) { frame->SetLayer(scene.photo(fixturePath("cmyk_header.jpg"), kFrame)); }},
-        {"GIF", [&](IContainer* frame) { frame->SetLayer(file("a.gif", "GIF89a\1\0\1\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2D\1\0;"s)); }},
+        {"GIF",
+         [&](IContainer* frame) {
+             frame->SetLayer(file("a.gif", "GIF89a\1\0\1\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2D\1\0;"s));
+         }},
         {"empty text", [&](IContainer* frame) { frame->SetLayer(scene.text("\r\n", kFrame)); }},
         {"tiles without a frame",
          [&](IContainer* frame) { frame->SetLayer(scene.tiles(fixturePath("420.jpg"), kFrame, {})); }},
@@ -254,22 +259,27 @@ TEST(Layers, TheWholePictureAndARequestCanBeSteppedInTurns) {
             MBITMAP bitmap = viewOf(picture);
             EXPECT_EQ(layer->GetZoomedOriginalDataStart(151, 110, &bitmap, fast), kBadArgument);
             Result result = layer->GetZoomedOriginalDataStart(150, 110, &bitmap, fast);
-            for (int steps = 0; result == kOk && steps < 1000; ++steps, between()) result = layer->GetZoomedOriginalDataDoStep();
+            for (int steps = 0; result == kOk && steps < 1000; ++steps, between())
+                result = layer->GetZoomedOriginalDataDoStep();
             EXPECT_EQ(result, kFinished);
             return picture;
         };
-        IFileLayer *const alone = scene.photo(fixturePath(name), kFrame), *const busy = scene.photo(fixturePath(name), kFrame);
+        IFileLayer *const alone = scene.photo(fixturePath(name), kFrame), *const busy =
+                                                                              scene.photo(fixturePath(name), kFrame);
         const Picture expected = wholePicture(alone, false, [] {});
         busy->Request(&kSheet, DRM_HQ_ONLY, kColorRgba32);
         EXPECT_TRUE(areEqual({expected}, {wholePicture(busy, false, [&] { busy->PrepareDoStep(); })}));
         stepToEnd(busy);
         EXPECT_TRUE(areEqual({draw(alone, kSheet, 4)}, {read(busy, kSheet, 4)}));
         EXPECT_TRUE(areClose({expected}, {wholePicture(alone, true, [] {})}, {.psnr = 24}));
-        EXPECT_TRUE(areClose({draw(Scene::placed(alone, {75, 55, 150, 110}), {0, 0, 150, 110}, 4)}, {expected}, {.psnr = 24}));
+        EXPECT_TRUE(
+            areClose({draw(Scene::placed(alone, {75, 55, 150, 110}), {0, 0, 150, 110}, 4)}, {expected}, {.psnr = 24}));
     }
     Scene scene;
     __tag_size fastest;
-    EXPECT_EQ(scene.photo(fixturePath("waves.jpg"), {})->GetFastZoomedOriginalDataSizePreferred(&fastest.cx, &fastest.cy), kOk);
+    EXPECT_EQ(
+        scene.photo(fixturePath("waves.jpg"), {})->GetFastZoomedOriginalDataSizePreferred(&fastest.cx, &fastest.cy),
+        kOk);
     EXPECT_EQ(fastest, (__tag_size{320, 240}));
 }
 

@@ -12,8 +12,8 @@ TEST(Paths, ParentsAndRelativePaths) {
         const char *folder, *relative, *expected;
     };
     constexpr Case kCases[] = {
-        {"/a/b/c/", "x", "/a/b/c/x"},        {"/a/b/c/", "./../x", "/a/b/x"}, {"/a/b/c", "../x", "/a/b/x"},
-        {"/a/b/c/", "..\\..\\x", "/a/x"},    {"/a/", "../../x", nullptr},     {nullptr, "./x", "x"},
+        {"/a/b/c/", "x", "/a/b/c/x"},           {"/a/b/c/", "./../x", "/a/b/x"}, {"/a/b/c", "../x", "/a/b/x"},
+        {"/a/b/c/", "..\\..\\x", "/a/x"},       {"/a/", "../../x", nullptr},     {nullptr, "./x", "x"},
         {"/a/b/", "..x/../y", "/a/b/..x/../y"}, {"/", "../x", nullptr},
     };
     for (const Case& c : kCases) {

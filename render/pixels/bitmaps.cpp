@@ -136,8 +136,15 @@ Result GetExifRotFlipInfo(ZMCMHandle manager, MStreamHandle stream, int32_t* rot
     constexpr struct {
         int32_t rotation;
         uint32_t flip;
-    } kTurns[] = {{0, 0},  {0, 0},  {0, kMirrorLeftRight},  {180, 0}, {0, kMirrorTopBottom}, {90, kMirrorLeftRight},
-                  {90, 0}, {90, kMirrorTopBottom}, {270, 0}};
+    } kTurns[] = {{0, 0},
+                  {0, 0},
+                  {0, kMirrorLeftRight},
+                  {180, 0},
+                  {0, kMirrorTopBottom},
+                  {90, kMirrorLeftRight},
+                  {90, 0},
+                  {90, kMirrorTopBottom},
+                  {270, 0}};
     if (orientation >= std::size(kTurns)) return kFailed;
     *rotation = kTurns[orientation].rotation;
     *flip = kTurns[orientation].flip;
@@ -151,7 +158,9 @@ Result GetExifRotFlipInfo(ZMCMHandle manager, const char* path, int32_t* rotatio
 
 Result DumpMBitmap(const MBITMAP* bitmap, int32_t index) {
     if (!bitmap || !bitmap->plane[0]) return kOk;
-    const char* const kind = bitmap->colorId == kColorRgb24 ? "rgb24" : bitmap->colorId == kColorRgba32 ? "rgb32" : "rgb";
+    const char* const kind = bitmap->colorId == kColorRgb24    ? "rgb24"
+                             : bitmap->colorId == kColorRgba32 ? "rgb32"
+                                                               : "rgb";
     char path[96];
     std::snprintf(path, sizeof(path), "/sdcard/%dx%d_lektamor_pagedata_%05d.%s", bitmap->width, bitmap->height, index,
                   kind);

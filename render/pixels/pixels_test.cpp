@@ -30,7 +30,8 @@ TEST(Blur, EqualsThePlainOneOnNoiseAndOnFlatAreas) {
             for (const bool invert : {false, true}) {
                 Picture picture = noisePicture(size.cx, size.cy, blur, 1);
                 for (int y = 10; y < size.cy - 5; ++y) std::fill_n(picture.at(7, y), 80, y < 45 ? 255 : 0);
-                const Picture expected = blurredAcrossAndTurned(blurredAcrossAndTurned(picture, blur, invert), blur, false);
+                const Picture expected =
+                    blurredAcrossAndTurned(blurredAcrossAndTurned(picture, blur, invert), blur, false);
                 MBITMAP bitmap = viewOf(picture);
                 ASSERT_EQ(CUtil::MatAverage(&bitmap, blur, invert), kOk);
                 EXPECT_TRUE(areEqual({expected}, {picture})) << size.cx << " wide, " << blur;
@@ -43,7 +44,8 @@ TEST(Transforms, AMovedPictureStaysSharpAndItsMaskIsItsOutline) {
     MBITMAP to = viewOf(moved), toMask = viewOf(mask);
     const __tag_rect place = {100, 50, 124, 64};
     const _tagMATRIX matrix = {1, 0, 102, 0, 1, 52};
-    ASSERT_EQ(CTransform::CropTransformWithMask(&to, &toMask, &place, &from, nullptr, nullptr, &matrix, nullptr, true), kOk);
+    ASSERT_EQ(CTransform::CropTransformWithMask(&to, &toMask, &place, &from, nullptr, nullptr, &matrix, nullptr, true),
+              kOk);
     for (int y = 0; y < 10; ++y) EXPECT_TRUE(std::equal(source.row(y), source.at(20, y), moved.at(2, y + 2)));
     EXPECT_EQ(std::vector(mask.at(1, 2), mask.at(3, 2)), (std::vector<uint8_t>{0, 255}));
 
@@ -65,11 +67,16 @@ TEST(Transforms, BitmapsAreMergedWhereTheyLie) {
     EXPECT_EQ(CTransform::MergeMask(engine, &out, &at, &clip, &first, &at, &second, &at, 255), kOk);
     EXPECT_EQ(CTransform::MergeMask(engine, &first, &at, &clip, &second, &at, 255), kOk);
     EXPECT_EQ(a, product);
-    EXPECT_EQ(CTransform::MergeBitmap(engine, &to, nullptr, &from, &first, 255, &elsewhere, &canvasAt, nullptr, &at, &at), kFailed);
-    EXPECT_EQ(CTransform::MergeBitmap(engine, &to, nullptr, &from, &first, 255, &clip, &canvasAt, nullptr, &at, &at), kOk);
+    EXPECT_EQ(
+        CTransform::MergeBitmap(engine, &to, nullptr, &from, &first, 255, &elsewhere, &canvasAt, nullptr, &at, &at),
+        kFailed);
+    EXPECT_EQ(CTransform::MergeBitmap(engine, &to, nullptr, &from, &first, 255, &clip, &canvasAt, nullptr, &at, &at),
+              kOk);
     EXPECT_EQ(canvas.samples, (std::vector<uint8_t>{0, 0, 0, 100, 100, 100, 64, 64, 64}));
     to.colorId = kColorRgb565;
-    EXPECT_EQ(CTransform::MergeBitmap(engine, &to, nullptr, &from, nullptr, 255, &clip, nullptr, nullptr, nullptr, nullptr), kBadArgument);
+    EXPECT_EQ(
+        CTransform::MergeBitmap(engine, &to, nullptr, &from, nullptr, 255, &clip, nullptr, nullptr, nullptr, nullptr),
+        kBadArgument);
     CTransform::UninitMergeEngine(engine);
 }
 
@@ -103,7 +110,8 @@ TEST(Bitmaps, EachExifOrientationTurnsItsPhotoAsTheStandardSays) {
         ASSERT_EQ(CUtil::BitmapCropRotFlipResample(&to, &from, &all, &all, rotation, flip), kOk);
         const auto [exchanged, mirroredX, mirroredY] = kShown[orientation - 1];
         const int x = exchanged ? 2 : 1, y = exchanged ? 1 : 2;
-        EXPECT_TRUE(std::equal(stored.at(1, 2), stored.at(2, 2), shown.at(mirroredX ? 5 - x : x, mirroredY ? 5 - y : y)))
+        EXPECT_TRUE(
+            std::equal(stored.at(1, 2), stored.at(2, 2), shown.at(mirroredX ? 5 - x : x, mirroredY ? 5 - y : y)))
             << orientation;
     }
     MdUtils_DestroyZMCM();

@@ -31,13 +31,14 @@ Picture visibleOf(Picture picture) {
 }
 
 TEST(Png, EveryFormAtItsOwnSizeIsWhatLibpngReads) {
-    for (const char* form : {"gray1", "gray8", "grayalpha8", "palette2", "palette8", "rgb8", "rgba8", "gray4_transparent",
-                             "palette8_transparent", "rgb8_transparent"})
+    for (const char* form : {"gray1", "gray8", "grayalpha8", "palette2", "palette8", "rgb8", "rgba8",
+                             "gray4_transparent", "palette8_transparent", "rgb8_transparent"})
         for (const char* order : {"", "_interlaced"}) {
             const std::string path = fixturePath("png_"s + form + order + ".png");
             const Picture expected = visibleOf(readWithLibpng(readFile(path)));
             Scene scene;
-            EXPECT_TRUE(areEqual({expected}, {visibleOf(wholePicture(scene.photo(path, {}), expected.width, expected.height))}))
+            EXPECT_TRUE(
+                areEqual({expected}, {visibleOf(wholePicture(scene.photo(path, {}), expected.width, expected.height))}))
                 << path;
         }
 }
@@ -57,12 +58,18 @@ struct MadeUpCodec : MComponent {
         frame.width = 8, frame.height = 4, frame.interlaced = 1;
         switch (id) {
             case kPropImageSize:
-            case kPropOutputSize: return giveValue(__tag_size{8, 4}, value, size);
-            case kPropPictureSize: return giveValue(MVectorSize{8, 4}, value, size);
-            case kPropSourceColor: return giveValue(isDrawing ? kColorRgba32 : kOldRgb24, value, size);
-            case kPropHasAlpha: return giveValue(uint32_t{rows.front() == 0}, value, size);
-            case kPropGifFrame: return giveValue(frame, value, size);
-            default: return kUnsupported;
+            case kPropOutputSize:
+                return giveValue(__tag_size{8, 4}, value, size);
+            case kPropPictureSize:
+                return giveValue(MVectorSize{8, 4}, value, size);
+            case kPropSourceColor:
+                return giveValue(isDrawing ? kColorRgba32 : kOldRgb24, value, size);
+            case kPropHasAlpha:
+                return giveValue(uint32_t{rows.front() == 0}, value, size);
+            case kPropGifFrame:
+                return giveValue(frame, value, size);
+            default:
+                return kUnsupported;
         }
     }
     uint32_t set(uint32_t id, const void* value, int32_t size) {
@@ -79,7 +86,8 @@ struct MadeUpCodec : MComponent {
         }
         for (int y = 0; isDrawing && y < *lineCount; ++y)
             for (int x = region.left; x < region.right; ++x)
-                if (x >= 4 * matrix.row[0][0] + matrix.row[0][2]) std::fill_n(pixels + y * pitch + 4 * (x - region.left), 4, 128);
+                if (x >= 4 * matrix.row[0][0] + matrix.row[0][2])
+                    std::fill_n(pixels + y * pitch + 4 * (x - region.left), 4, 128);
         return kOk;
     }
 
@@ -90,8 +98,12 @@ struct MadeUpCodec : MComponent {
             [](MComponentHandle self) { return delete Self(self), kOk; },
             [](MComponentHandle, uint32_t* id) { return *id = 0x81001777, kOk; },
             nullptr,
-            [](MComponentHandle self, uint32_t id, void* value, int32_t size) { return Self(self)->get(id, value, size); },
-            [](MComponentHandle self, uint32_t id, void* value, int32_t size) { return Self(self)->set(id, value, size); },
+            [](MComponentHandle self, uint32_t id, void* value, int32_t size) {
+                return Self(self)->get(id, value, size);
+            },
+            [](MComponentHandle self, uint32_t id, void* value, int32_t size) {
+                return Self(self)->set(id, value, size);
+            },
             [](MComponentHandle self, uint8_t* const* planes, const int32_t* pitches, int32_t* first, int32_t* count) {
                 return Self(self)->decode(planes[0], pitches[0], first, count);
             },
@@ -104,11 +116,12 @@ struct MadeUpCodec : MComponent {
 
 class ForeignFormats : public testing::Test, public Scene {
 protected:
-    IFileLayer* layerOf(uint32_t subtype, const std::string& header, std::vector<int32_t> rows, const Place& place = {}) {
+    IFileLayer* layerOf(uint32_t subtype, const std::string& header, std::vector<int32_t> rows,
+                        const Place& place = {}) {
         MadeUpCodec::isDrawing = subtype == kSubtypeSvg;
         MadeUpCodec::rows = std::move(rows);
-        ZMCM_RegisterEx(static_cast<CGlobalContext*>(context)->components(), 0x81001700 + subtype, kTypeDecoder, subtype,
-                        kPriorityBuiltIn, MadeUpCodec::create);
+        ZMCM_RegisterEx(static_cast<CGlobalContext*>(context)->components(), 0x81001700 + subtype, kTypeDecoder,
+                        subtype, kPriorityBuiltIn, MadeUpCodec::create);
         writeFile(m_folder / "picture", header + std::string(64, '\0'));
         return photo(m_folder / "picture", place);
     }
@@ -120,7 +133,9 @@ TEST_F(ForeignFormats, RowsGoWhereTheCodecSaysAndNeverOutside) {
     // With the first row first this codec claims transparency, which a BMP is never believed.
     const std::string bmp = "BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\x08\0\0\0\x04\0\0\0\x01\0\x18\0"s;
     const auto expectGreys = [](const Picture& picture) {
-        for (int y = 0; y < 4; ++y) EXPECT_EQ(std::vector(picture.at(7, y) + 2, picture.at(8, y)), (std::vector<uint8_t>{uint8_t(10 * y), 255}));
+        for (int y = 0; y < 4; ++y)
+            EXPECT_EQ(std::vector(picture.at(7, y) + 2, picture.at(8, y)),
+                      (std::vector<uint8_t>{uint8_t(10 * y), 255}));
     };
     expectGreys(wholePicture(layerOf(kSubtypeGif, gif, {2, 0, 1, 3}), 8, 4));
     expectGreys(wholePicture(layerOf(kSubtypeBmp, bmp, {0, 1, 2, 3}), 8, 4));
