@@ -12,6 +12,7 @@
 #include <memory>
 
 #include "Kv4Prj/framework/access.h"
+#include "Kv4Prj/tools/tools.h"
 #include "foundation/paths.h"
 #include "platform/log.h"
 #include "platform/text.h"

@@ -6,7 +6,7 @@
 
 #include "Kv4Prj/book/inside.h"
 
-class CKv4Project final : public KvObject<IKv4Prj> {
+class CKv4Project : public KvObject<IKv4Prj> {
 public:
     explicit CKv4Project(ProjectEngine::IProject* document = nullptr) { m_pePrj = document; }
 
