@@ -51,6 +51,11 @@ bool CPEElement::accepts(const CPEObject* child) const { return child && !IsLock
 
 void CPEElement::insertChild(Ref<CPEObject> child, int32_t index) {
     if (CPEElement* old = child->m_parent) old->RemoveElement(old->FindElement(child));
+    // One that has outlived its page may still think itself selected.
+    child->forEachElement([](CPEElement& element) {
+        element.m_current = kNoIndex;
+        element.m_active = false;
+    });
     const int32_t last = GetElementCount();
     if (index == kNoIndex || index > last) index = last;
 

@@ -157,6 +157,16 @@ TEST_F(Tree, TheSelectionEndsWithWhatHoldsIt) {
     }
 }
 
+TEST_F(Tree, AnObjectThatOutlivesItsPageBringsNoSelectionAlong) {
+    page->SetCurObject(the("g"));
+    project->RemovePage(page);
+    page = pageOf(project);
+    page->InsertObject(-1, the("G"));
+    page->SetCurObject(the("G"));
+    the("g")->Show(false);
+    EXPECT_EQ(current(), "G");
+}
+
 TEST_F(Tree, AFingerFindsTheForemostAndDeepestObject) {
     struct Case {
         tagPOINT point;
