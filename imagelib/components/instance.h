@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "imagelib/components/block.h"
-#include "imagelib/components/kit.h"
 #include "imagelib/components/manager.h"
+#include "imagelib/components/texts.h"
 
 // What all components begin with. They live in the memory context that their manager names.
 struct ComponentInstance : MComponent {

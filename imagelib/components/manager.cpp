@@ -2,8 +2,9 @@
 
 #include <mutex>
 
+#include "imagelib/components/arrays.h"
 #include "imagelib/components/block.h"
-#include "imagelib/components/kit.h"
+#include "imagelib/components/texts.h"
 
 namespace {
 

@@ -332,3 +332,7 @@ int32_t MdUtilsCalcZoomRegion(__tag_rect* rect, double zoom) {
     for (int32_t* edge : {&rect->left, &rect->top, &rect->right, &rect->bottom}) *edge = toI32(*edge * zoom + 0.5);
     return rect->bottom;
 }
+
+int32_t ZDK_GetColorDepth(uint32_t pixelFormat) { return pixelFormat == 5 || pixelFormat == 6 ? 16 : 24; }
+
+int32_t ZDK_GetPixelBytes(uint32_t pixelFormat) { return ZDK_GetColorDepth(pixelFormat) / 8; }

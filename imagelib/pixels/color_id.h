@@ -181,4 +181,8 @@ ZEL_EXPORT void MdUtilsCalcZoomSize(int32_t* width, int32_t* height, double zoom
 // Answers the new bottom.
 ZEL_EXPORT int32_t MdUtilsCalcZoomRegion(__tag_rect* rect, double zoom);
 
+// For the older pixel formats: 16 bits for 5 and 6, else 24.
+ZEL_EXPORT int32_t ZDK_GetColorDepth(uint32_t pixelFormat);
+ZEL_EXPORT int32_t ZDK_GetPixelBytes(uint32_t pixelFormat);
+
 }  // extern "C"

@@ -4,7 +4,7 @@
 #include <climits>
 #include <utility>
 
-#include "imagelib/components/kit.h"
+#include "imagelib/components/fixed_point.h"
 
 namespace {
 
