@@ -111,7 +111,7 @@ void readWithReader(ZMCMHandle manager, std::vector<uint8_t>& file, OwnedBitmap&
     decoderTable(decoder).Init(decoder, stream);
     MIDR_Create(nullptr, manager, 0, &reader);
     MIDR_AttachDecoder(reader, decoder);
-    MIDR_BeginGetData(reader, nullptr, 0, 0, 2, output.width, output.height);
+    MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, output.width, output.height);
     MIDR_GetData(reader, nullptr, &output);
     MIDR_Destroy(reader);
     decoderTable(decoder).Destroy(decoder);
@@ -138,10 +138,10 @@ public:
 
     void prepareFastReads() {
         int32_t makesLevels = 0;
-        MIMG_SetUserData(handle, 5, &makesLevels, 4);
+        MIMG_SetUserData(handle, kUserMakesLevels, &makesLevels, 4);
         MIMG_FitInDataBackupPrepare(handle, 320, 240, kColorRgba32);
         makesLevels = 1;
-        MIMG_SetUserData(handle, 5, &makesLevels, 4);
+        MIMG_SetUserData(handle, kUserMakesLevels, &makesLevels, 4);
     }
 
     MIMG_HANDLE handle = nullptr;

@@ -79,7 +79,7 @@ void readWithReader(ZMCMHandle manager, std::vector<uint8_t>& file, int32_t rota
     MIDRHandle reader = nullptr;
     MIDR_Create(nullptr, manager, 0, &reader);
     MIDR_AttachDecoder(reader, photo.component);
-    MIDR_BeginGetData(reader, nullptr, rotation, 0, 2, 1000, 750);
+    MIDR_BeginGetData(reader, nullptr, rotation, kFlipNone, kResampleBilinear, 1000, 750);
     const MBITMAP bitmap = {kColorRgb24, 1000, 750, {3000, 0, 0}, {pixels.data(), nullptr, nullptr}};
     if (MIDR_GetData(reader, nullptr, &bitmap) != kOk) std::puts("failed");
     MIDR_Destroy(reader);

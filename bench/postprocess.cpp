@@ -107,7 +107,7 @@ int main() {
     Picture smallYuv(kI420, kSmallWidth, kSmallHeight);
     Picture turned(kRgb24, kHeight, kWidth), turnedRgba(kRgba, kHeight, kWidth);
     MPPParam plain = {}, bilinear = {}, quarter = {}, bright = {};
-    bilinear.resample = 2;
+    bilinear.resample = kResampleBilinear;
     quarter.rotate = 3;
     bright.brightness = 10;
 

@@ -3,6 +3,7 @@
 #include "imagelib/bitmap/matrix.h"
 #include "imagelib/components/component.h"
 #include "imagelib/pixels/mbitmap.h"
+#include "imagelib/pixels/sampling.h"
 
 // Photos as bitmaps: allocate, load, edit, save.
 //
@@ -182,7 +183,7 @@ ZEL_EXPORT uint32_t MdMultiThread_DestoryEncoder(MdBandEncoderHandle encoder);
 
 // --- Editing. One pass from a rectangle into a rectangle: turned, mirrored, resampled, in the other's colour id.
 
-// First the rotation (0, 90, 180, 270 clockwise), then the flip (1 left to right, 2 top to bottom, 3 both).
+// First the rotation (0, 90, 180, 270 clockwise), then the flip (kFlip...).
 ZEL_EXPORT uint32_t MdBitmapCropRotFlipResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
                                                 const __tag_rect* sourceRect, const __tag_rect* destinationRect,
                                                 uint32_t rotation, uint32_t flip);

@@ -12,7 +12,7 @@ bool askForSize(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size) {
     const bool exact =
         fileFormat == kFormatJpeg && decoder.set(kPropOutputRegion, __tag_rect{0, 0, size.cx, size.cy}) == kOk;
     decoder.set(kPropOutputSize, size);
-    decoder.set(kPropResample, int32_t{2});
+    decoder.set(kPropResample, kResampleBilinear);
     return exact;
 }
 

@@ -12,7 +12,7 @@ namespace {
 
 // As post-processing counts: it exchanges the axes first, and mirrors then.
 uint32_t orientationOf(uint32_t rotation, uint32_t flip) {
-    const uint32_t mirrored = (flip & 1) << 1 | (flip & 2) << 1;
+    const uint32_t mirrored = (flip & kFlipLeftRight) << 1 | (flip & kFlipTopBottom) << 1;
     switch (rotation) {
         case 90:
             return mirrored ^ 3;
@@ -101,7 +101,7 @@ uint32_t MdUtilInitPPPara(const MBITMAP* source, const MBITMAP* destination, con
     *sourceFormat = describe(*source, sourceRect);
     *destinationFormat = describe(*destination, destinationRect);
     *param = {};
-    param->resample = 2;
+    param->resample = kResampleBilinear;
     param->stageMode = 256;
     param->alpha = 255;
     return kOk;
@@ -136,20 +136,21 @@ uint32_t MdBitmapCropRotFlipResampleEx(ZMCMHandle manager, const MBITMAP* source
         return MdBitmapCropRotFlipResample(manager, source, destination, sourceRect, destinationRect, rotation, flip);
     const bool fromYuv = isDitherSource(source->colorId);
     if (fromYuv && sourceRect->bottom == destinationRect->bottom && !rotation && !flip)
-        return MdBitmapCropRotFlipResampleEx_Dither(manager, source, destination, sourceRect, destinationRect, 0, 0,
-                                                    dither);
+        return MdBitmapCropRotFlipResampleEx_Dither(manager, source, destination, sourceRect, destinationRect, 0,
+                                                    kFlipNone, dither);
 
     OwnedBitmap between;
     ZEL_TRY(between.allocate(fromYuv ? source->colorId : withYuvRange(kColorYuvPlanar22, kYuvBt601Full),
                              widthOf(*destinationRect), heightOf(*destinationRect)));
     const __tag_rect all = boundsOf(between);
     ZEL_TRY(MdBitmapCropRotFlipResample(manager, source, &between, sourceRect, &all, rotation, flip));
-    return MdBitmapCropRotFlipResampleEx_Dither(manager, &between, destination, &all, destinationRect, 0, 0, dither);
+    return MdBitmapCropRotFlipResampleEx_Dither(manager, &between, destination, &all, destinationRect, 0, kFlipNone,
+                                                dither);
 }
 
 uint32_t MdBitmapCropResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
                               const __tag_rect* sourceRect, const __tag_rect* destinationRect) {
-    return MdBitmapCropRotFlipResample(manager, source, destination, sourceRect, destinationRect, 0, 0);
+    return MdBitmapCropRotFlipResample(manager, source, destination, sourceRect, destinationRect, 0, kFlipNone);
 }
 
 uint32_t MdBitmapFlip(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t flip) {
@@ -161,7 +162,7 @@ uint32_t MdBitmapFlip(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destin
 uint32_t MdBitmapRotate(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t rotation) {
     if (!source || !destination) return kBadArgument;
     const __tag_rect from = boundsOf(*source), to = boundsOf(*destination);
-    return MdBitmapCropRotFlipResample(manager, source, destination, &from, &to, rotation, 0);
+    return MdBitmapCropRotFlipResample(manager, source, destination, &from, &to, rotation, kFlipNone);
 }
 
 uint32_t MdBitmapCrop(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, const __tag_rect* rect) {
@@ -170,17 +171,17 @@ uint32_t MdBitmapCrop(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destin
     if (source->width > 0 && source->height > 0 && !MdUtilIsRectValid(rect, source->width, source->height))
         return kBadArgument;
     const __tag_rect to = {0, 0, widthOf(*rect), heightOf(*rect)};
-    return MdBitmapCropRotFlipResample(manager, source, destination, rect, &to, 0, 0);
+    return MdBitmapCropRotFlipResample(manager, source, destination, rect, &to, 0, kFlipNone);
 }
 
 uint32_t MdBitmapResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination) {
-    return MdBitmapFlip(manager, source, destination, 0);
+    return MdBitmapFlip(manager, source, destination, kFlipNone);
 }
 
 uint32_t MdBitmapResampleEx(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t dither) {
     if (!source || !destination) return kBadArgument;
     const __tag_rect from = boundsOf(*source), to = boundsOf(*destination);
-    return MdBitmapCropRotFlipResampleEx(manager, source, destination, &from, &to, 0, 0, dither);
+    return MdBitmapCropRotFlipResampleEx(manager, source, destination, &from, &to, 0, kFlipNone, dither);
 }
 
 uint32_t MdBitmapColorConvert(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination) {

@@ -132,7 +132,7 @@ TEST_F(BitmapTest, EditsEveryColourId) {
             const auto isAnswer = [](uint32_t result) { return result == kOk || result == kUnsupported; };
             const uint32_t filled = MdBitmapFillColor(manager, &source, 0x406080, &bounds, nullptr, 100);
             EXPECT_TRUE(isAnswer(filled)) << filled;
-            const uint32_t flipped = MdBitmapFlip(manager, &source, &same, 1);
+            const uint32_t flipped = MdBitmapFlip(manager, &source, &same, kFlipLeftRight);
             EXPECT_TRUE(isAnswer(flipped)) << flipped;
             if (filled == kOk && flipped == kOk && size.cx % 2 == 0) {
                 EXPECT_EQ(source.bytes(), same.bytes()) << "one colour looks the same in a mirror";
@@ -192,7 +192,7 @@ TEST_F(BitmapTest, RefusesImpossibleEdits) {
     flat.height = 0;
     const auto edit = [&](const MBITMAP* to, const __tag_rect& from, uint32_t rotation) {
         MBITMAP copy = *to;
-        return MdBitmapCropRotFlipResample(manager, &source, &copy, &from, &bounds, rotation, 0);
+        return MdBitmapCropRotFlipResample(manager, &source, &copy, &from, &bounds, rotation, kFlipNone);
     };
     EXPECT_EQ(edit(&target, bounds, 45), kBadArgument);
     EXPECT_EQ(edit(&target, empty, 0), kBadArgument);
@@ -209,7 +209,7 @@ TEST_F(BitmapTest, DithersIntoItsRectangleOnly) {
     TestBitmap target(kColorRgb565, 100, 100);
     const __tag_rect white = all(target), from = all(source), to = {20, 20, 84, 84};
     MdBitmapFillColor(manager, &target, 0xFFFFFF, &white, nullptr, 100);
-    ASSERT_EQ(MdBitmapCropRotFlipResampleEx(manager, &source, &target, &from, &to, 0, 0, 1), kOk);
+    ASSERT_EQ(MdBitmapCropRotFlipResampleEx(manager, &source, &target, &from, &to, 0, kFlipNone, 1), kOk);
     for (int32_t i = 0; i < 100; ++i) {
         for (const uint8_t* pixel : {target.at(i, 19), target.at(i, 84), target.at(19, i), target.at(84, i)})
             ASSERT_EQ(pixel[0] & pixel[1], 255) << i;

@@ -41,7 +41,7 @@ uint32_t askForWindow(CodecDecoder& decoder, __tag_size image, const FittedPictu
     decoder.set(kPropRegion, __tag_rect{0, 0, image.cx, image.cy});
     ZEL_TRY(decoder.set(kPropOutputRegion, fitted.window));
     ZEL_TRY(decoder.set(kPropOutputSize, fitted.size));
-    decoder.set(kPropResample, int32_t{2});
+    decoder.set(kPropResample, kResampleBilinear);
     return askForColor(decoder, colorId);
 }
 

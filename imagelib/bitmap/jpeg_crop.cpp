@@ -30,7 +30,7 @@ uint32_t cut(ZMCMHandle manager, MStreamHandle source, __tag_size image, __tag_r
     if (isEmpty(rect)) return kBadArgument;
     decoder.set(kPropOutputRegion, rect);
     decoder.set(kPropOutputSize, image);
-    decoder.set(kPropResample, int32_t{2});
+    decoder.set(kPropResample, kResampleBilinear);
     const uint32_t colorId = fileFormat == kFormatJpeg ? nativeColorOf(decoder) : kColorRgb565;
     ZEL_TRY(askForColor(decoder, colorId));
 

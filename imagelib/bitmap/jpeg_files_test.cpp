@@ -123,7 +123,7 @@ TEST_F(BitmapTest, FailuresKeepTheOldFile) {
         // Turning has one code for files that cannot be opened, on either side.
         {"turn",
          [&](const std::string& from, const std::string& to) {
-             return MdFileRotateFlip2(manager, from.c_str(), to.c_str(), 90, 0);
+             return MdFileRotateFlip2(manager, from.c_str(), to.c_str(), 90, kFlipNone);
          },
          kBadArgument},
     };

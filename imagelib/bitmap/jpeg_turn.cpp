@@ -199,7 +199,7 @@ uint32_t run(Job& job) {
 
 // Into an empty stream.
 uint32_t turnInto(ZMCMHandle manager, MStreamHandle source, MStreamHandle output, uint32_t angle, uint32_t flip) {
-    const uint32_t known = flip > 2 ? 0 : flip;
+    const uint32_t known = flip > kFlipTopBottom ? kFlipNone : flip;
     Job job = {manager, source, output, {angle, known, kTransforms[angle / 90][known]}};
     const KeepPosition keep(source);
     return run(job);

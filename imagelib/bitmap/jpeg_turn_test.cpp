@@ -155,7 +155,7 @@ TEST_F(BitmapTest, TurnsFilesOfAnySize) {
 TEST_F(BitmapTest, TurnsEverySampling) {
     for (const char* name : {"422", "440", "444", "gray", "rgb", "422_aligned", "440_aligned", "gray_aligned"}) {
         const TestStream source(fixture(name + std::string(".jpg"))), target;
-        ASSERT_EQ(MdFileRotateFlip(manager, source.handle, target.handle, 90, 0), kOk) << name;
+        ASSERT_EQ(MdFileRotateFlip(manager, source.handle, target.handle, 90, kFlipNone), kOk) << name;
         TestBitmap before(kColorRgb24), after(kColorRgb24);
         ASSERT_EQ(MdBitmapLoad(manager, source.handle, 0, &before), kOk);
         ASSERT_EQ(MdBitmapLoad(manager, target.handle, 0, &after), kOk);
@@ -169,16 +169,16 @@ TEST_F(BitmapTest, LeavesTheIndexOfFurtherPicturesBehind) {
     std::string photo = readFile(ZEL_FIXTURES "/420_aligned.jpg");
     photo.insert(2, std::string("\xFF\xE2\0\x0BMPF\0index\xFF\xE2\0\x0Bother\0two", 26));
     const TestStream source(photo), target;
-    ASSERT_EQ(MdFileRotateFlip(manager, source.handle, target.handle, 90, 0), kOk);
+    ASSERT_EQ(MdFileRotateFlip(manager, source.handle, target.handle, 90, kFlipNone), kOk);
     EXPECT_EQ(target.content().find("MPF"), std::string::npos);
     EXPECT_NE(target.content().find("other"), std::string::npos);
 }
 
 TEST_F(BitmapTest, RefusesToTurnNothing) {
     const TestStream photo(fixture("420_aligned.jpg")), png(fixture("png_rgb8.png")), target;
-    EXPECT_EQ(MdFileRotateFlip(manager, photo.handle, target.handle, 0, 0), kBadArgument);
-    EXPECT_EQ(MdFileRotateFlip(manager, photo.handle, target.handle, 45, 0), kBadArgument);
-    EXPECT_EQ(MdFileRotateFlip(manager, png.handle, target.handle, 90, 0), kBadArgument);
+    EXPECT_EQ(MdFileRotateFlip(manager, photo.handle, target.handle, 0, kFlipNone), kBadArgument);
+    EXPECT_EQ(MdFileRotateFlip(manager, photo.handle, target.handle, 45, kFlipNone), kBadArgument);
+    EXPECT_EQ(MdFileRotateFlip(manager, png.handle, target.handle, 90, kFlipNone), kBadArgument);
     EXPECT_EQ(target.content(), "");
     EXPECT_EQ(MdFileRotateFlip(manager, photo.handle, target.handle, 0, 5), kOk) << "an unknown flip is none";
     TestBitmap before(kColorRgb24), after(kColorRgb24);

@@ -43,7 +43,7 @@ uint32_t loadInSteps(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) 
     ZEL_TRY(target.prepare(image));
     StepOptions options;
     options.scale = 8;
-    options.resample = 2;
+    options.resample = kResampleBilinear;
     options.throughYuv = true;
     options.resetsRange = false;
     MdStepLoadHandle steps = nullptr;

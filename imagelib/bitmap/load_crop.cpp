@@ -24,7 +24,7 @@ uint32_t loadPart(ZMCMHandle manager, CodecDecoder& decoder, __tag_size image, _
     }
     decoder.set(kPropOutputRegion, rect);
     decoder.set(kPropOutputSize, image);
-    decoder.set(kPropResample, int32_t{2});
+    decoder.set(kPropResample, kResampleBilinear);
     ZEL_TRY(askForColor(decoder, bitmap.colorId));
     const __tag_size part = {widthOf(rect), heightOf(rect)};
     if (part == sizeOf(bitmap)) return decoder.decode(bitmap, part.cy);
@@ -53,7 +53,7 @@ uint32_t cutOut(ZMCMHandle manager, CodecDecoder& decoder, uint32_t fileFormat, 
     scaleSpan(rect.left, rect.right, output.cx, image.cx, &part.left, &part.right);
     scaleSpan(rect.top, rect.bottom, output.cy, image.cy, &part.top, &part.bottom);
     const __tag_rect all = boundsOf(bitmap);
-    return MdBitmapCropRotFlipResample(manager, &decoded, &bitmap, &part, &all, 0, 0);
+    return MdBitmapCropRotFlipResample(manager, &decoded, &bitmap, &part, &all, 0, kFlipNone);
 }
 
 bool areGood(ZMCMHandle manager, MStreamHandle stream, int32_t width, int32_t height, const __tag_rect* rect,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/pixels/sampling.h"
 #include "platform/export.h"
 #include "platform/result.h"
 #include "platform/types.h"
@@ -31,7 +32,7 @@ extern "C" {
 // Each operation acts after those that the matrix already holds.
 ZEL_EXPORT void DMatrix_Identify(DMatrix* matrix);
 ZEL_EXPORT void DMatrix_MultiplyDirect(DMatrix* matrix, const DMatrix* next);
-ZEL_EXPORT uint32_t DMatrix_Flip(DMatrix* matrix, int32_t mode);         // 1 negates x, 2 negates y
+ZEL_EXPORT uint32_t DMatrix_Flip(DMatrix* matrix, int32_t mode);         // left to right negates x, top to bottom y
 ZEL_EXPORT uint32_t DMatrix_Scale(DMatrix* matrix, double x, double y);  // factors above 0
 // Clockwise in pictures, where y grows downwards. 90, 180 and 270 degrees are exact; 360 isn't the identity.
 ZEL_EXPORT uint32_t DMatrix_Rotate(DMatrix* matrix, int32_t degrees);

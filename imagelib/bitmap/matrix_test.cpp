@@ -23,7 +23,7 @@ TEST(Matrix, AppliesOperationsInTheirOrder) {
     EXPECT_EQ(DMatrix_Scale(&matrix, 2, 3), kOk);
     EXPECT_EQ(DMatrix_Rotate(&matrix, 90), kOk);
     expectMatrix(matrix, {{0, -3, 0, 2, 0, 0}});
-    EXPECT_EQ(DMatrix_Flip(&matrix, 1), kOk);
+    EXPECT_EQ(DMatrix_Flip(&matrix, kFlipLeftRight), kOk);
     expectMatrix(matrix, {{0, 3, 0, 2, 0, 0}});
     const DMatrix move = {{1, 0, 10, 0, 1, 20}}, scale = {{2, 0, 0, 0, 2, 0}};
     DMatrix_MultiplyDirect(&matrix, &move);
@@ -47,7 +47,7 @@ TEST(Matrix, RefusesWhatItCannotDo) {
     DMatrix matrix = identity();
     EXPECT_EQ(DMatrix_Scale(&matrix, 0, 1), kBadArgument);
     EXPECT_EQ(DMatrix_Scale(&matrix, 1, -1), kBadArgument);
-    EXPECT_EQ(DMatrix_Flip(&matrix, 3), kBadArgument);
+    EXPECT_EQ(DMatrix_Flip(&matrix, kFlipBoth), kBadArgument);
     EXPECT_EQ(DMatrix_Rotate(nullptr, 90), kBadArgument);
     expectMatrix(matrix, identity());
 }

@@ -52,7 +52,8 @@ uint32_t chooseTarget(MdStepLoadRecord& load, __tag_size image, const StepOption
     const auto reduced = [&](int32_t length) { return int32_t(roundUp(length, 16) / reduction); };
     const __tag_size decoded = {reduced(image.cx), reduced(image.cy)};
     __tag_size own = {};
-    if (options.halfWay && options.resample == 2 && decoded.cx / 2 >= bitmap.width && decoded.cy / 2 >= bitmap.height)
+    if (options.halfWay && options.resample == kResampleBilinear && decoded.cx / 2 >= bitmap.width &&
+        decoded.cy / 2 >= bitmap.height)
         own = {(decoded.cx + bitmap.width) / 2, (decoded.cy + bitmap.height) / 2};
     else if (options.separate)
         own = sizeOf(bitmap);
@@ -151,7 +152,7 @@ uint32_t startStepLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFo
     if (load) *load = nullptr;
     if (fileFormat != kFormatJpeg || (options.throughYuv && options.halfWay)) return kUnsupported;
     const bool scales = options.scale == 1 || options.scale == 2 || options.scale == 4 || options.scale == 8;
-    if (!manager || !stream || !bitmap || !load || options.resample > 2 || !scales) return kBadArgument;
+    if (!manager || !stream || !bitmap || !load || options.resample > kResampleBilinear || !scales) return kBadArgument;
     if (bitmap->width < 1 || bitmap->height < 1 || !hasPlanes(*bitmap)) return kBadArgument;
     std::unique_ptr<MdStepLoadRecord> made(new (std::nothrow) MdStepLoadRecord);
     if (!made) return kNoMemory;

@@ -3,8 +3,8 @@
 #include "imagelib/bitmap/bitmap.h"
 
 struct StepOptions {
-    uint32_t scale = 1;     // at most: 1, 2, 4 or 8
-    uint32_t resample = 2;  // 0 to 2
+    uint32_t scale = 1;                     // at most: 1, 2, 4 or 8
+    uint32_t resample = kResampleBilinear;  // or nearest, or 0
     // 16-bit pixels are dithered out of bands of the photo's own luma and chroma.
     bool throughYuv = false;
     // A picture between the decoder's size and the bitmap's makes strong reductions smoother.

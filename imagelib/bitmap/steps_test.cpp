@@ -35,7 +35,9 @@ TEST_F(Steps, ShowWhatAWholeLoadShows) {
     for (const auto& c : kCases) {
         TestBitmap whole(c.colorId, c.size.cx, c.size.cy), stepped(c.colorId, c.size.cx, c.size.cy);
         ASSERT_EQ(MdBitmapLoad(manager, photo.handle, kFormatJpeg, &whole), kOk);
-        ASSERT_EQ(MdBitmapLoadStart(manager, photo.handle, kFormatJpeg, &stepped, c.scale, 2, &load, &steps), kOk);
+        ASSERT_EQ(
+            MdBitmapLoadStart(manager, photo.handle, kFormatJpeg, &stepped, c.scale, kResampleBilinear, &load, &steps),
+            kOk);
         EXPECT_EQ(steps, c.steps) << c.why;
         EXPECT_EQ(run(load, steps), kOk);
         // Studio range: more contrast.
@@ -46,7 +48,8 @@ TEST_F(Steps, ShowWhatAWholeLoadShows) {
 TEST_F(Steps, EndingEarlyLeavesTheBitmap) {
     for (const __tag_size size : {__tag_size{320, 240}, {60, 40}}) {
         TestBitmap bitmap(kColorRgb24, size.cx, size.cy);
-        ASSERT_EQ(MdBitmapLoadStart(manager, photo.handle, kFormatJpeg, &bitmap, 2, 2, &load, &steps), kOk);
+        ASSERT_EQ(MdBitmapLoadStart(manager, photo.handle, kFormatJpeg, &bitmap, 2, kResampleBilinear, &load, &steps),
+                  kOk);
         EXPECT_EQ(run(load, steps, 3), kOk);
         const Picture samples = samplesOf(bitmap)[0];
         EXPECT_EQ(std::count(samples.samples.begin(), samples.samples.end(), 0), ptrdiff_t(samples.samples.size()));
@@ -58,8 +61,8 @@ TEST_F(Steps, MoveChromaByTables) {
     std::fill_n(far, 256, 300);
     TestBitmap plain(kColorRgb565, 320, 240), same(kColorRgb565, 320, 240), blue(kColorRgb565, 320, 240);
     const auto loadWith = [&](MBITMAP* bitmap, const int32_t* tableU, const int32_t* tableV) {
-        ASSERT_EQ(MdBitmapLoadStartExWithUVOffsetTable(manager, photo.handle, kFormatJpeg, bitmap, 1, 2, &load, &steps,
-                                                       1, tableU, tableV),
+        ASSERT_EQ(MdBitmapLoadStartExWithUVOffsetTable(manager, photo.handle, kFormatJpeg, bitmap, 1, kResampleBilinear,
+                                                       &load, &steps, 1, tableU, tableV),
                   kOk);
         EXPECT_EQ(run(load, steps), kOk);
     };
@@ -76,9 +79,12 @@ TEST_F(Steps, MoveChromaByTables) {
 
 TEST_F(Steps, ThroughYuvMeansTheSameRange) {
     TestBitmap direct(kColorRgb565, 320, 240), dithered(kColorRgb565, 320, 240);
-    ASSERT_EQ(MdBitmapLoadStartEx(manager, photo.handle, kFormatJpeg, &direct, 1, 2, &load, &steps, 0), kOk);
+    ASSERT_EQ(MdBitmapLoadStartEx(manager, photo.handle, kFormatJpeg, &direct, 1, kResampleBilinear, &load, &steps, 0),
+              kOk);
     EXPECT_EQ(run(load, steps), kOk);
-    ASSERT_EQ(MdBitmapLoadStartEx(manager, photo.handle, kFormatJpeg, &dithered, 1, 2, &load, &steps, 1), kOk);
+    ASSERT_EQ(
+        MdBitmapLoadStartEx(manager, photo.handle, kFormatJpeg, &dithered, 1, kResampleBilinear, &load, &steps, 1),
+        kOk);
     EXPECT_EQ(run(load, steps), kOk);
     EXPECT_TRUE(areClose(direct, dithered, {.mean = 6, .largest = 60}));
 }
@@ -87,9 +93,12 @@ TEST_F(Steps, RefuseWhatTheyCannotDo) {
     TestBitmap bitmap(kColorRgb24, 320, 240), empty(kColorRgb24);
     const TestStream png(fixture("png_rgb8.png"));
     load = reinterpret_cast<MdStepLoadHandle>(this);
-    EXPECT_EQ(MdBitmapLoadStart(manager, png.handle, kFormatPng, &bitmap, 1, 2, &load, &steps), kUnsupported);
+    EXPECT_EQ(MdBitmapLoadStart(manager, png.handle, kFormatPng, &bitmap, 1, kResampleBilinear, &load, &steps),
+              kUnsupported);
     EXPECT_EQ(load, nullptr);
-    EXPECT_EQ(MdBitmapLoadStart(manager, photo.handle, kFormatJpeg, &bitmap, 3, 2, &load, &steps), kBadArgument);
-    EXPECT_EQ(MdBitmapLoadStart(manager, photo.handle, kFormatJpeg, &empty, 1, 2, &load, &steps), kBadArgument);
+    EXPECT_EQ(MdBitmapLoadStart(manager, photo.handle, kFormatJpeg, &bitmap, 3, kResampleBilinear, &load, &steps),
+              kBadArgument);
+    EXPECT_EQ(MdBitmapLoadStart(manager, photo.handle, kFormatJpeg, &empty, 1, kResampleBilinear, &load, &steps),
+              kBadArgument);
     EXPECT_EQ(MdBitmapLoadEnd(nullptr), kOk);
 }

@@ -38,7 +38,7 @@ struct MCodecRecord {
     bool yuvRangeSet = false;
     bool alphaSet = false;
     uint32_t alpha = 255;
-    int32_t resample = 2;
+    int32_t resample = kResampleBilinear;
     bool nearest565 = false;
     std::unique_ptr<MChromaTable> chromaU, chromaV;
 
@@ -93,12 +93,12 @@ struct MIDecRecord {
     uint32_t yuvRange = kYuvBt601Full;
     bool alphaSet = false;
     uint32_t alpha = 255;
-    int32_t resample = 2;
+    int32_t resample = kResampleBilinear;
 
     __tag_size outputSize = {};  // after rotation
     __tag_rect outputRegion = {};
     int32_t rotation = 0;
-    int32_t flip = 0;
+    int32_t flip = kFlipNone;
     std::shared_ptr<KeptPixels> kept;
 };
 

@@ -86,13 +86,13 @@ TEST_F(Photos, PartsEqualTheWhole) {
             const int32_t width = (image.cx + divisor - 1) / divisor, height = (image.cy + divisor - 1) / divisor;
             SCOPED_TRACE(std::string(name) + " / " + std::to_string(divisor));
             MIDR_SetPriority(reader, 1);
-            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, width, height), kOk);
+            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, width, height), kOk);
             const ExactBitmap whole(kColorBgr24, width, height);
             ASSERT_EQ(MIDR_GetData(reader, nullptr, &whole.bitmap), kOk);
             // From above, from below, and from the middle: what was read before must not show.
             for (const int32_t lines : {1, 7, 16}) {
                 ASSERT_EQ(MIDR_AttachDecoder(reader, photo.component), kOk) << "drops what is kept";
-                ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, width, height), kOk);
+                ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, width, height), kOk);
                 const int32_t bands = (height + lines - 1) / lines;
                 for (int i = 0; i < 2 * bands; ++i) {
                     const int32_t y = (i < bands ? i : 2 * bands - 1 - i) * lines, count = std::min(lines, height - y);
@@ -127,7 +127,8 @@ TEST_F(Photos, MovingWindowsEqualTheWhole) {
     using Read = std::function<uint32_t(__tag_size, __tag_rect, const ExactBitmap&)>;
     const Read roads[] = {
         [&](__tag_size size, __tag_rect window, const ExactBitmap& to) {
-            const uint32_t result = MIDR_BeginGetData(reader, nullptr, 0, 0, 2, size.cx, size.cy);
+            const uint32_t result =
+                MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, size.cx, size.cy);
             return result ? result : MIDR_GetData(reader, &window, &to.bitmap);
         },
         [&](__tag_size size, __tag_rect window, const ExactBitmap& to) {
@@ -200,7 +201,8 @@ TEST_F(Photos, TurningMovesPixelsAndNothingElse) {
         Picture shown = rotation % 180 ? Picture(size.cy, size.cx) : Picture(size.cx, size.cy);
         const MBITMAP bitmap = {
             kColorRgb24, shown.width, shown.height, {int32_t(shown.pitch()), 0, 0}, {shown.row(0), nullptr, nullptr}};
-        EXPECT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, flip, 2, shown.width, shown.height), kOk);
+        EXPECT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, flip, kResampleBilinear, shown.width, shown.height),
+                  kOk);
         EXPECT_EQ(MIDR_GetData(reader, nullptr, &bitmap), kOk);
         return shown;
     };
@@ -298,7 +300,7 @@ TEST_F(Photos, AllRoadsStayInsideThePlanes) {
 
             Photo photo(manager, std::string(name) + ".jpg");
             ASSERT_EQ(MIDR_AttachDecoder(reader, photo.component), kOk);
-            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, size.cx, size.cy), kOk);
+            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, size.cx, size.cy), kOk);
             EXPECT_EQ(MIDR_GetData(reader, nullptr, &byReader.bitmap), kOk);
             MIDR_Detach(reader);
             // Decode handles reduce nothing below 16 pixels, and the reader a little more where it can enlarge again.
@@ -364,7 +366,9 @@ TEST_F(Photos, AllRoadsShowTheSamePhoto) {
 
             Photo photo(manager, "photo.jpg");
             ASSERT_EQ(MIDR_AttachDecoder(reader, photo.component), kOk);
-            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, 0, 2, shown.width, shown.height), kOk);
+            ASSERT_EQ(
+                MIDR_BeginGetData(reader, nullptr, rotation, kFlipNone, kResampleBilinear, shown.width, shown.height),
+                kOk);
             const MBITMAP bitmap = {
                 kColorRgb24, shown.width, shown.height, {pitches[0], 0, 0}, {planes[0], nullptr, nullptr}};
             ASSERT_EQ(MIDR_GetData(reader, nullptr, &bitmap), kOk);
@@ -391,7 +395,7 @@ TEST_F(Photos, AllRoadsShowTheSamePhoto) {
             MStreamSeek(stream, kFromStart, 0);
             ASSERT_EQ(MCodec_DecodeCreate(manager, stream, 0, &codec), kOk);
             __tag_rect region = {0, 0, size.cx, size.cy};
-            int32_t resample = 2;
+            int32_t resample = kResampleBilinear;
             uint32_t oldColor = kOldRgb24;
             EXPECT_EQ(MCodec_SetProp(codec, kPropOutputRegion, &region, sizeof region), kOk);
             EXPECT_EQ(MCodec_SetProp(codec, kPropOutputSize, &output, sizeof output), kOk);

@@ -3,6 +3,7 @@
 #include "imagelib/components/component.h"
 #include "imagelib/components/virtual_memory.h"
 #include "imagelib/pixels/mbitmap.h"
+#include "imagelib/pixels/sampling.h"
 
 // The image data reader: rectangles of a JPEG or of a bitmap at any size, turned and mirrored, in any colour id. It
 // keeps the pixels that it decoded last, which makes panning cheap.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "imagelib/pixels/mbitmap.h"
+#include "imagelib/pixels/sampling.h"
 #include "platform/types.h"
 
 // Settings and facts travel as properties: an id, a pointer to the value and the value's size in bytes. One enumeration
@@ -26,9 +27,9 @@ enum CodecPropID : uint32_t {
     kPropOutputSize = 0x1007,    // __tag_size: what the whole picture is scaled to
     kPropSourceColor = 0x1008,   // u32: the colour id of the file itself
     kPropOutputRegion = 0x100a,  // __tag_rect: the exact part of the output to deliver, in output pixels
-    kPropResample = 0x100b,      // i32: 1 nearest, 2 bilinear, 8 decides for each call
+    kPropResample = 0x100b,      // i32: kResample...
     kPropRotation = 0x100c,      // i32: 0, 90, 180, 270 degrees clockwise
-    kPropFlip = 0x100d,          // i32: 0 none, 1 left to right, 2 top to bottom
+    kPropFlip = 0x100d,          // i32: kFlip..., but not both
     kPropHasAlpha = 0x100e,      // u32
 
     kPropWholeImage = 0x1203,  // u32: 1 before the whole picture is decoded at once

@@ -35,7 +35,7 @@ PPRequest requestFor(const MPPFormat& to, const MPPFormat& from, const MPPParam&
     request.param.stageMode = 1;
     request.param.cpuLevel = 0;
     const bool resized = to.width != from.width || to.height != from.height;
-    if (resized && isAlphaPixel(to.colorId) && isAlphaPixel(from.colorId)) request.param.resample = 1;
+    if (resized && isAlphaPixel(to.colorId) && isAlphaPixel(from.colorId)) request.param.resample = kResampleNearest;
     if (const size_t entries = paletteEntries(from.colorId))
         std::memcpy(request.palette, from.palette ? from.palette : kDefaultPalette, 4 * entries);
     return request;

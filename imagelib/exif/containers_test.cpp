@@ -301,10 +301,10 @@ TEST(BufferedStream, WritesBehind) {
     for (int i = 0; i < 3; ++i) EXPECT_EQ(MdBSWrite(handle, "0123456789", 10), 1u);
     EXPECT_EQ(MdBSTell(handle), 30);
     EXPECT_EQ(stream.content(), "");
-    EXPECT_EQ(MdBSSeek(handle, 0, 5), 0u);
+    EXPECT_EQ(MdBSSeek(handle, kFromStart, 5), 0u);
     EXPECT_EQ(MdBSWrite(handle, "ab", 2), 1u);
     EXPECT_EQ(MdBSGetSize(handle), 30);
-    EXPECT_EQ(MdBSSeek(handle, 1, 0), 0u);
+    EXPECT_EQ(MdBSSeek(handle, kFromEnd, 0), 0u);
     const std::string large(600, 'l');
     EXPECT_EQ(MdBSWrite(handle, large.data(), 600), 1u);
     EXPECT_EQ(MdBSWrite(handle, "end", 3), 1u);

@@ -34,7 +34,7 @@ private:
 uint32_t encodeCopy(ZMCMHandle manager, CodecDecoder& decoder, __tag_size size, uint32_t quality, MStreamHandle to) {
     uint32_t result = decoder.set(kPropOutputRegion, __tag_rect{0, 0, size.cx, size.cy});
     if (result == kOk) result = decoder.set(kPropOutputSize, size);
-    if (result == kOk) result = decoder.set(kPropResample, int32_t{2});
+    if (result == kOk) result = decoder.set(kPropResample, kResampleBilinear);
     uint32_t color = 0;
     if (result == kOk) result = decoder.get(kPropColor, color);
     if (result != kOk) return result;

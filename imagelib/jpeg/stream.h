@@ -31,7 +31,6 @@ public:
         if (!m_stream) return false;
         return m_access ? m_access(kJpgStreamFlush, m_stream, nullptr) != 0 : MStreamFlush(m_stream) != 0;
     }
-    // Origin: 0 start, 1 end, 2 current position.
     bool seek(uint32_t origin, int32_t offset) const {
         if (!m_stream) return false;
         if (!m_access) return MStreamSeek(m_stream, origin, offset) == 0;

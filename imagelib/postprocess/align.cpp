@@ -46,7 +46,7 @@ Rect sourceOf(const StagePlan& plan, const Rect& destination) {
         std::swap(x, y);
         std::swap(width, height);
     }
-    const bool bilinear = plan.resample & 2;
+    const bool bilinear = plan.resample & kResampleBilinear;
     x = read(x, width, plan.stepX, bilinear, plan.srcOrgX, plan.srcClip.left, plan.srcClip.right);
     y = read(y, height, plan.stepY, bilinear, plan.srcOrgY, plan.srcClip.top, plan.srcClip.bottom);
     return {narrow(x.low), narrow(y.low), narrow(x.high), narrow(y.high)};
@@ -60,7 +60,7 @@ Rect destinationOf(const StagePlan& plan, const Rect& source) {
     const bool mirrorsY = plan.transpose ? plan.mirrorX : plan.mirrorY;
     if (mirrorsY) y.mirror(plan.srcHeight);
     if (mirrorsX) x.mirror(plan.srcWidth);
-    const bool bilinear = plan.resample & 2;
+    const bool bilinear = plan.resample & kResampleBilinear;
     x = covered(x, plan.stepX, bilinear, plan.srcWidth);
     y = covered(y, plan.stepY, bilinear, plan.srcHeight);
     if (plan.transpose) std::swap(x, y);

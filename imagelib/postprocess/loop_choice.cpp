@@ -46,7 +46,7 @@ int chooseBlockMode(const StagePlan& plan, int wished, bool adjusted) {
 
 Loop chooseLoop(const StagePlan& plan, int mode, bool adjusted) {
     const PixelLayout &from = plan.src, &to = plan.dst;
-    const bool nearest = plan.sameSize || plan.resample == 1;
+    const bool nearest = plan.sameSize || plan.resample == kResampleNearest;
     const bool doubled = plan.stepX == kOnePixel / 2 && plan.stepY == kOnePixel / 2;
     if (plan.rotate == 0 && !adjusted) {
         if (from.code == kLayoutYyuv && isRgb565(to) && plan.sameSize) return Loop::YyuvToRgb565;

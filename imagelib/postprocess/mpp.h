@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/pixels/sampling.h"
 #include "platform/export.h"
 #include "platform/result.h"
 #include "platform/types.h"
@@ -22,7 +23,7 @@ static_assert(sizeof(MPPFormat) == (sizeof(void*) == 8 ? 24 : 16));
 
 // All zero converts the whole source as it is, sampling nearest; set `alpha` to 255 when the destination has one.
 struct MPPParam {
-    int32_t resample;  // 1 nearest, 2 bilinear
+    int32_t resample;  // kResampleNearest or kResampleBilinear
     uint32_t rotate;  // bit 0 exchanges the axes, then bit 1 mirrors x and bit 2 y: 3 is 90 degrees, 5 is 270, 6 is 180
     int32_t cpuLevel;  // 0; 2, 3 and 4 are levels of ARM instructions, 5 aligns the inner part of stageMode 256 exactly
     int32_t stageMode;   // 1 pixel by pixel; 2 to 4 in blocks; 256 blocks inside and single pixels around them

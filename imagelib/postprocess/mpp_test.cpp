@@ -347,7 +347,7 @@ TEST(PostProcess, TakesPlanesThatStartAtAPoint) {
 
 TEST(PostProcess, SharesAHandleBetweenThreads) {
     MPPParam param = {};
-    param.resample = 2;
+    param.resample = kResampleBilinear;
     const Handle handle({kRgba, 301, 199, nullptr}, {kI420Full, 200, 160, nullptr}, param);
     struct Job {
         GuardedPicture source{kI420Full, 200, 160}, expected{kRgba, 301, 199}, destination{kRgba, 301, 199};

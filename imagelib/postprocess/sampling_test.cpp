@@ -49,9 +49,9 @@ TEST(Sampling, FollowsItsDefinition) {
                 for (int y = 0; y < size.height; ++y)
                     for (int x = 0; x < size.width; ++x)
                         for (int byte = 0; byte < source.layout().step[0]; ++byte)
-                            ASSERT_EQ(
-                                (&destination.sample(0, x, y))[byte],
-                                sampled(source, byte, x, y, kWidth, kHeight, size.width, size.height, resample == 2))
+                            ASSERT_EQ((&destination.sample(0, x, y))[byte],
+                                      sampled(source, byte, x, y, kWidth, kHeight, size.width, size.height,
+                                              resample == kResampleBilinear))
                                 << std::hex << id << std::dec << ' ' << size.width << 'x' << size.height << " resample "
                                 << resample << " at " << x << ' ' << y;
             }

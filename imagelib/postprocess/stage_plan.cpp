@@ -153,7 +153,7 @@ Result planStage(const MPPFormat& destination, const MPPFormat& source, const MP
     // Sampling is decided for the sizes that the caller gives, the loop for those that remain after fitting.
     const auto sameSize = [&] { return axes[0].step == kOnePixel && axes[1].step == kOnePixel; };
     plan.sameSize = sameSize();
-    plan.bilinear = param.resample == 2 && !plan.sameSize;
+    plan.bilinear = param.resample == kResampleBilinear && !plan.sameSize;
     plan.notShrinking = axes[0].step <= kOnePixel && axes[1].step <= kOnePixel;
     int mode = chooseBlockMode(plan, blockMode, adjusted);
     if (fitAlign == 0) fitAlign = mode == 2 ? 2 : mode == 3 ? 4 : 1;

@@ -27,7 +27,7 @@ void run(const Conversion& conversion, GuardedPicture& to, const GuardedPicture&
 
 MPPParam blocks(int32_t stageMode, uint32_t rotate = 0, int32_t cpuLevel = 0) {
     MPPParam param = {};
-    param.resample = 1, param.stageMode = stageMode, param.rotate = rotate, param.cpuLevel = cpuLevel;
+    param.resample = kResampleNearest, param.stageMode = stageMode, param.rotate = rotate, param.cpuLevel = cpuLevel;
     return param;
 }
 
@@ -172,7 +172,7 @@ TEST(FixedRoutines, ResampleIntoPairsOfChroma) {
 
 TEST(FixedRoutines, InterpolateLumaOnly) {
     MPPParam param = blocks(4);
-    param.resample = 2;
+    param.resample = kResampleBilinear;
     GuardedPicture source(0x50000811, 8, 8), destination(0x50000811, 16, 16);
     for (int i = 0; i < 64; ++i) {
         source.sample(0, i % 8, i / 8) = static_cast<uint8_t>(16 * (i % 8) + i / 8 * 8);

@@ -157,7 +157,7 @@ uint32_t begin(MBImgDO& image, const ZoomedPhoto& photo) {
     }
     const __tag_size output = photo.output();
     return MIDR_BeginGetData(image.reader, &region, photo.operation.rotation,
-                             static_cast<int32_t>(photo.operation.flip), 2, output.cx, output.cy);
+                             static_cast<int32_t>(photo.operation.flip), kResampleBilinear, output.cx, output.cy);
 }
 
 uint32_t readPixels(MBImgDO& image, const ZoomedPhoto& photo, const __tag_rect& rect, const MBITMAP& output) {

@@ -132,7 +132,7 @@ private:
 template <class Take>
 uint32_t readStrips(MIDRHandle reader, const CacheLevel& level, LevelProgress& progress, Take take) {
     const __tag_size size = level.size;
-    ZEL_TRY(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, size.cx, size.cy));
+    ZEL_TRY(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, size.cx, size.cy));
     for (int32_t top = 0; top < size.cy; top += kStrip) {
         const __tag_rect strip = {0, top, size.cx, std::min(top + kStrip, size.cy)};
         ZEL_TRY(take(strip));

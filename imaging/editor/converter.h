@@ -23,7 +23,7 @@ public:
         const MPPFormat to = {destination.colorId, destination.size.cx, destination.size.cy, nullptr};
         const MPPFormat from = {source.colorId, source.size.cx, source.size.cy, nullptr};
         MPPParam param = {};
-        param.resample = smooth ? 2 : 1;
+        param.resample = smooth ? kResampleBilinear : kResampleNearest;
         param.rotate = turn;
         return MdPPWrapperCreateEx_Plus(manager, &m_wrapper, &to, &from, &param, &m_handle);
     }

@@ -133,7 +133,7 @@ TEST_F(Copies, OfTheWholePhotoAreThereAfterOnePreparation) {
         attachForPage(fixturePath("420_640x481.jpg"));
         TestBitmap page(kColorRgba32, c.rect.right, c.rect.bottom);
         const int32_t makesLevels = 0;
-        MIMG_SetUserData(image, 5, &makesLevels, 4);
+        MIMG_SetUserData(image, kUserMakesLevels, &makesLevels, 4);
         ASSERT_EQ(MIMG_GetZoomDataStart(image, c.zoom.cx, c.zoom.cy, &c.rect, &page, 1, 1, nullptr), kOk);
         for (int i = 0; i < c.steps; ++i) MIMG_GetZoomDataDoStep(image);
         prepareFastReads();

@@ -129,7 +129,8 @@ uint32_t BaseImg_GetPower(const MBImgDO& image, int32_t zoomWidth, int32_t zoomH
     double stage = 0;
     const MOP_INFO& operation = image.info.operation;
     __tag_size crop = {widthOf(operation.crop), heightOf(operation.crop)};
-    const bool isPlain = crop == __tag_size{zoomWidth, zoomHeight} && operation.rotation == 0 && operation.flip == 0;
+    const bool isPlain =
+        crop == __tag_size{zoomWidth, zoomHeight} && operation.rotation == 0 && operation.flip == kFlipNone;
     if (image.isDecoded()) {
         if (operation.rotation == 90 || operation.rotation == 270) std::swap(crop.cx, crop.cy);
         const double ratio = std::max(double(zoomWidth) / crop.cx, double(zoomHeight) / crop.cy);

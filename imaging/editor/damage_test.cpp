@@ -21,9 +21,9 @@ protected:
         MIMG_EnableDataBackup(image, 1);
         MIMG_SetDataBackupSize(image, 14, 14);
         const int32_t no = 0, yes = 1;
-        MIMG_SetUserData(image, 5, &no, 4);
+        MIMG_SetUserData(image, kUserMakesLevels, &no, 4);
         uint32_t result = MIMG_FitInDataBackupPrepare(image, 12, 12, kColorRgba32);
-        MIMG_SetUserData(image, 5, &yes, 4);
+        MIMG_SetUserData(image, kUserMakesLevels, &yes, 4);
         TestBitmap page(kColorRgba32, 60, 60);
         const __tag_rect all = placeOf(page);
         result |= MIMG_GetZoomDataFast(image, 60, 60, &all, &page);

@@ -2,7 +2,7 @@
 
 namespace {
 
-uint32_t knownFlip(uint32_t flip) { return flip == 1 || flip == 2 ? flip : 0; }
+uint32_t knownFlip(uint32_t flip) { return flip == kFlipLeftRight || flip == kFlipTopBottom ? flip : kFlipNone; }
 
 // The mask goes along with every edit. When it cannot, neither does the photo.
 template <class OnPhoto, class OnMask>
@@ -52,8 +52,8 @@ uint32_t MIMG_Rotate(MIMG_HANDLE image, int32_t degrees) {
 uint32_t MIMG_Flip(MIMG_HANDLE image, uint32_t flip) {
     if (!image) return kBadArgument;
     if (image->isBusy()) return kNotReady;
-    if (flip == 0) return kOk;
-    if (flip > 2) return kBadArgument;
+    if (flip == kFlipNone) return kOk;
+    if (flip > kFlipTopBottom) return kBadArgument;
     return edit(
         image, [&](MBImgDO& photo) { return BaseImg_Flip(photo, flip); },
         [&](MIMG_HANDLE mask) { return MIMG_Flip(mask, flip); });
@@ -119,7 +119,7 @@ uint32_t MIMG_GetOpInfo(MIMG_HANDLE image, int32_t* sourceWidth, int32_t* source
 }
 
 uint32_t MIMG_IsModified(MIMG_HANDLE image, uint32_t* modified) {
-    return MIMG_IsModified_ForExifOrien(image, 0, 0, modified);
+    return MIMG_IsModified_ForExifOrien(image, 0, kFlipNone, modified);
 }
 
 uint32_t MIMG_IsModified_ForExifOrien(MIMG_HANDLE image, int32_t rotation, uint32_t flip, uint32_t* modified) {

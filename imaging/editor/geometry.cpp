@@ -101,19 +101,20 @@ uint32_t conversionTurn(uint32_t type) { return type > 7 ? 0 : kTurns[type]; }
 
 void MRotType2RotFlip(uint32_t type, int32_t* degrees, uint32_t* flip) {
     constexpr int32_t kDegrees[8] = {0, 0, 0, 90, 180, 270, 90, 90};
-    constexpr uint32_t kFlips[8] = {0, 1, 2, 0, 0, 0, 1, 2};
+    constexpr uint32_t kFlips[8] = {kFlipNone, kFlipLeftRight, kFlipTopBottom, kFlipNone,
+                                    kFlipNone, kFlipNone,      kFlipLeftRight, kFlipTopBottom};
     *degrees = type > 7 ? 0 : kDegrees[type];
-    *flip = type > 7 ? 0 : kFlips[type];
+    *flip = type > 7 ? kFlipNone : kFlips[type];
 }
 
 uint32_t MRotFlip2RotType(int32_t degrees, uint32_t flip) {
-    if ((flip & 3) == 3) {
+    if ((flip & kFlipBoth) == kFlipBoth) {
         degrees = static_cast<int32_t>((int64_t{degrees} + 180) % 360);
         if (degrees < 0) degrees += 360;
-        flip = 0;
+        flip = kFlipNone;
     }
     const uint32_t turn = degrees == 90 ? 3 : degrees == 180 ? 6 : degrees == 270 ? 5 : 0;
-    const uint32_t mirror = flip == 1 ? 2 : flip == 2 ? 4 : 0;
+    const uint32_t mirror = flip == kFlipLeftRight ? 2 : flip == kFlipTopBottom ? 4 : 0;
     return kTypes[after(turn, mirror)];
 }
 

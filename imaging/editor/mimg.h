@@ -3,6 +3,7 @@
 #include "imagelib/components/component.h"
 #include "imagelib/components/virtual_memory.h"
 #include "imagelib/pixels/mbitmap.h"
+#include "imagelib/pixels/sampling.h"
 #include "imaging/editor/views.h"
 
 // The image editor: one photo behind a handle. It reads any rectangle of the edited photo at any zoom in any colour id,
@@ -32,6 +33,23 @@ inline constexpr uint32_t kAreaTooLarge = 0x80005;  // a conversion beyond 16384
 using MIMGProgressProc = int32_t (*)(int32_t percent, void* user);
 // Event 1: the edited photo looks different now.
 using MIMGListenerProc = uint32_t (*)(uint32_t event, uint32_t argument, void* user);
+
+// What MIMG_SetUserData and MIMG_GetUserData reach. Four bytes each, unless a line says otherwise.
+enum MIMGUserData : uint32_t {
+    kUserDecoder = 1,      // get: the photo's MComponentHandle
+    kUserCacheFile = 2,    // on or off
+    kUserLevelSteps = 3,   // get: a level's __tag_size goes in, the steps to make it come out
+    kUserMakesLevels = 5,  // 0 keeps reads from making new levels
+    kUserNothing = 16,     // set: accepted and ignored
+    kUserLowThreshold = 17,
+    kUserHighThreshold = 18,
+    kUserStream = 19,      // set: an MStreamHandle in place of the source's
+    kUserIsIdle = 20,      // get: neither attaching a source nor starting a save
+    kUserMarks = 21,       // get: 20 bytes, left as they are
+    kUserPhotoValue = 23,  // set: only kept, as are the next two
+    kUserValue24 = 24,
+    kUserValue25 = 25,
+};
 
 // Which part of a rectangle the screen-size copies can deliver.
 struct MIMGCommonRect {
@@ -142,7 +160,7 @@ void MIMG_DestoryCreateIndex(MIMGIndexRecord* record);
 
 uint32_t MIMG_Crop(MIMG_HANDLE image, const __tag_rect* rect);  // in pixels of the edited photo
 uint32_t MIMG_Rotate(MIMG_HANDLE image, int32_t degrees);       // clockwise
-uint32_t MIMG_Flip(MIMG_HANDLE image, uint32_t flip);           // 1 left to right, 2 top to bottom
+uint32_t MIMG_Flip(MIMG_HANDLE image, uint32_t flip);           // left to right, or top to bottom
 uint32_t MIMG_Resize(MIMG_HANDLE image, int32_t width, int32_t height);
 uint32_t MIMG_ResizeCalcSize(MIMG_HANDLE image, int32_t* width, int32_t* height);
 // All at once, the rectangle in pixels of the source. A destination of 0 x 0 is the rectangle's size.
@@ -206,7 +224,7 @@ uint32_t MIMG_SetPPUsage(MIMG_HANDLE image, uint32_t usage);
 // 3, or 2 to refuse reads into YUV.
 uint32_t MIMG_SetProcessMode(MIMG_HANDLE image, uint32_t mode);
 uint32_t MIMG_GetProcessMode(MIMG_HANDLE image, uint32_t* mode);
-// Numbered values. 5 (four bytes): 0 keeps reads from making new levels.
+// The id is one of MIMGUserData.
 uint32_t MIMG_SetUserData(MIMG_HANDLE image, uint32_t id, const void* data, uint32_t size);
 uint32_t MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t size);
 uint32_t MIMG_GetDOFormat(MIMG_HANDLE image, uint32_t* kind);

@@ -89,8 +89,8 @@ void MOP_GetSrcSize_Double(const MOP& operation, double* width, double* height) 
 uint32_t MOP_SetInfo(MOP& operation, const __tag_rect& crop, int32_t rotation, uint32_t flip, int32_t destinationWidth,
                      int32_t destinationHeight) {
     const __tag_rect source = {0, 0, operation.sourceWidth, operation.sourceHeight};
-    if (flip > 2 || rotation % 90 != 0 || isEmpty(crop) || !contains(source, crop) || destinationWidth < 0 ||
-        destinationHeight < 0)
+    if (flip > kFlipTopBottom || rotation % 90 != 0 || isEmpty(crop) || !contains(source, crop) ||
+        destinationWidth < 0 || destinationHeight < 0)
         return kBadArgument;
     operation.rotationType = static_cast<uint8_t>(MRotFlip2RotType(rotation, flip));
     operation.crop = crop;
@@ -141,12 +141,12 @@ uint32_t MOP_Crop(MOP& operation, const __tag_rect& rect) {
 uint32_t MOP_Rotate(MOP& operation, int32_t degrees) {
     const int32_t angle = (degrees % 360 + 360) % 360;
     if (angle % 90 != 0) return kBadArgument;
-    if (angle != 0) turn(operation, MRotFlip2RotType(angle, 0));
+    if (angle != 0) turn(operation, MRotFlip2RotType(angle, kFlipNone));
     return kOk;
 }
 
 uint32_t MOP_Flip(MOP& operation, uint32_t flip) {
-    if (flip > 2) return kBadArgument;
+    if (flip > kFlipTopBottom) return kBadArgument;
     turn(operation, MRotFlip2RotType(0, flip));
     return kOk;
 }

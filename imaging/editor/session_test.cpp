@@ -85,7 +85,7 @@ TEST_F(Handles, KeepPhotoAndMaskInStep) {
     ASSERT_EQ(MIMG_Rotate(image, 180), kOk);
     EXPECT_EQ(read(), (std::vector{0, 54, 154, 255}));
     ASSERT_EQ(MIMG_ReleaseDataSource(mask, 0), kOk);
-    EXPECT_EQ(MIMG_Flip(image, 1), kNotReady);
+    EXPECT_EQ(MIMG_Flip(image, kFlipLeftRight), kNotReady);
     int32_t rotation;
     uint32_t flip;
     MIMG_GetOpInfo(image, nullptr, nullptr, nullptr, &rotation, &flip);
@@ -157,7 +157,7 @@ TEST_F(Handles, KeepTheirSettingsForTheNextPhoto) {
     attachForPage(fixturePath("420_640x481.jpg"));
     ASSERT_EQ(attach(fixturePath("420.jpg")), kOk);
     uint32_t isOn = 0, needed = 1;
-    EXPECT_EQ(MIMG_GetUserData(image, 2, &isOn, 4), kOk);
+    EXPECT_EQ(MIMG_GetUserData(image, kUserCacheFile, &isOn, 4), kOk);
     EXPECT_EQ(isOn, 1u);
     EXPECT_EQ(MIMG_FitInDataBackupIsNeedPrepare(image, &needed), kOk);
     EXPECT_EQ(needed, 0u);

@@ -169,22 +169,6 @@ uint32_t MIMG_SetSaveTypeDefault(MIMG_HANDLE image, uint32_t value) {
 
 namespace {
 
-enum UserData : uint32_t {
-    kUserDecoder = 1,
-    kUserCacheFile = 2,
-    kUserLevelSteps = 3,
-    kUserMakesLevels = 5,
-    kUserNothing = 16,
-    kUserLowThreshold = 17,
-    kUserHighThreshold = 18,
-    kUserStream = 19,
-    kUserIsIdle = 20,
-    kUserMarks = 21,
-    kUserPhotoValue = 23,
-    kUserValue24 = 24,
-    kUserValue25 = 25,
-};
-
 template <class Value>
 uint32_t take(const void* data, uint32_t size, Value* value) {
     if (!data || size != sizeof(Value)) return kBadArgument;

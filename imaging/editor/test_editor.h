@@ -32,10 +32,10 @@ protected:
         EXPECT_EQ(needed, 1u);
         MIMG_GetSize(image, &size.cx, &size.cy);
         MGetFitInSize(size.cx, size.cy, 320, 320, &fit.cx, &fit.cy);
-        EXPECT_EQ(MIMG_SetUserData(image, 5, &makesLevels, 4), kOk);
+        EXPECT_EQ(MIMG_SetUserData(image, kUserMakesLevels, &makesLevels, 4), kOk);
         EXPECT_EQ(MIMG_FitInDataBackupPrepare(image, fit.cx, fit.cy, kColorRgba32), kOk);
         makesLevels = 1;
-        EXPECT_EQ(MIMG_SetUserData(image, 5, &makesLevels, 4), kOk);
+        EXPECT_EQ(MIMG_SetUserData(image, kUserMakesLevels, &makesLevels, 4), kOk);
     }
 
     MIMG_HANDLE image = nullptr;

@@ -34,7 +34,7 @@ DMatrix matrixOf(const MTFM_TRANSINFO& info) {
     DMatrix_Identify(&matrix);
     if (info.scaleX != kOne || info.scaleY != kOne) DMatrix_Scale(&matrix, info.scaleX / kOne, info.scaleY / kOne);
     if (info.rotation != 0) DMatrix_Rotate(&matrix, info.rotation);
-    if (info.flip != 0) DMatrix_Flip(&matrix, static_cast<int32_t>(info.flip));
+    if (info.flip != kFlipNone) DMatrix_Flip(&matrix, static_cast<int32_t>(info.flip));
     return matrix;
 }
 
@@ -244,14 +244,14 @@ uint32_t MTFM_Rotate(MTFM& transform, int32_t degrees) {
 }
 
 uint32_t MTFM_Flip(MTFM& transform, uint32_t flip) {
-    if (flip == 0) return kOk;
-    if (flip > 2) return kBadArgument;
+    if (flip == kFlipNone) return kOk;
+    if (flip > kFlipTopBottom) return kBadArgument;
     resetResizes(transform);
     if (!transform.isFree) return MOP_Flip(transform.operation, flip);
     if (transform.free.isMatrix) return DMatrix_Flip(&transform.free.matrix, static_cast<int32_t>(flip));
     transform.free.flip ^= flip;
-    if (transform.free.flip != 3) return kOk;
-    transform.free.flip = 0;
+    if (transform.free.flip != kFlipBoth) return kOk;
+    transform.free.flip = kFlipNone;
     return MTFM_Rotate(transform, 180);
 }
 

@@ -16,7 +16,7 @@ struct MTFM_TRANSINFO {
     bool isMatrix = false;
     double scaleX = 10000, scaleY = 10000;
     int32_t rotation = 0;  // 0 to 359
-    uint32_t flip = 0;
+    uint32_t flip = kFlipNone;
     DMatrix matrix = {};
 };
 

@@ -71,7 +71,9 @@ void readByCodec(MCodecHandle codec, const __tag_size& image, Chance& chance) {
 void readByReader(MIDRHandle reader, const __tag_size& image, Chance& chance) {
     const __tag_size size = chance.size(image);
     MIDR_SetPriority(reader, static_cast<uint32_t>(chance.below(2)));
-    if (MIDR_BeginGetData(reader, nullptr, chance.below(4) * 90, chance.below(3), 2, size.cx, size.cy) != kOk) return;
+    if (MIDR_BeginGetData(reader, nullptr, chance.below(4) * 90, chance.below(3), kResampleBilinear, size.cx,
+                          size.cy) != kOk)
+        return;
     const __tag_rect window = chance.window(size);
     const ExactBitmap shown(chance.color(), widthOf(window), heightOf(window));
     MIDR_GetData(reader, &window, &shown.bitmap);

@@ -92,7 +92,7 @@ uint32_t setRotation(MIDecRecord& handle, int32_t degrees) {
 }
 
 uint32_t setFlip(MIDecRecord& handle, uint32_t flip) {
-    if (flip > 2) return kBadArgument;
+    if (flip > kFlipTopBottom) return kBadArgument;
     handle.flip = int32_t(flip);
     return kOk;
 }

@@ -82,7 +82,7 @@ TEST_F(ReadJpeg, ZoomsOnceARegionIsSet) {
     const __tag_rect region = {100, 50, 160, 90};
     EXPECT_EQ(set(kPropOutputRegion, region), kOk);
     EXPECT_EQ(set(kPropOutputSize, __tag_size{300, 225}), kOk);
-    EXPECT_EQ(set(kPropResample, 2), kOk);
+    EXPECT_EQ(set(kPropResample, kResampleBilinear), kOk);
     EXPECT_EQ(set(kPropColor, kOldRgb24), kOk);
     GuardedBlock lines(60 * 40 * 3);
     uint8_t* const planes[3] = {lines.data()};

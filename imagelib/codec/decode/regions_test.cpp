@@ -96,7 +96,7 @@ TEST_F(Regions, NothingOutsideThePlanes) {
         MIDRHandle reader = nullptr;
         ASSERT_EQ(MIDR_Create(nullptr, manager, 0, &reader), kOk);
         ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk);
-        ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, c.output.cx, c.output.cy), kOk);
+        ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, c.output.cx, c.output.cy), kOk);
         EXPECT_EQ(MIDR_GetData(reader, &part, &byReader.bitmap), kOk);
         MIDR_Destroy(reader);
         // The pixels of the filled-up MCUs reach nobody, and all roads lead to the same picture.

@@ -115,7 +115,10 @@ uint32_t decodeZoomedRegion(MCodecRecord& handle, uint8_t* const* planes, const 
     look.alpha = handle.alphaSet ? handle.alpha : 255;
     look.isCopy = look.to.colorId == look.from.colorId && kept.decoder.size() == output;
     look.resample = resampleFor(handle.resample, output, kept.decoder.size());
-    if (isNearest565(handle, look)) look.resample = look.dither = 1;
+    if (isNearest565(handle, look)) {
+        look.resample = kResampleNearest;
+        look.dither = 1;
+    }
 
     if (result == kOk) result = decodeBands(handle, look, region, planesOf(look.to, planes, pitches));
     // Moved chroma belongs to tables that may be others next time.

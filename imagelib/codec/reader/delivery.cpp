@@ -51,12 +51,13 @@ Result decodeStraight(RegionDecoder& decoder, const __tag_rect& wanted, const Pl
 
 uint32_t turnOf(int32_t rotation, int32_t flip) {
     const uint32_t turn = rotation == 90 ? 3 : rotation == 180 ? 6 : rotation == 270 ? 5 : 0;
-    return turn ^ (flip & 1 ? kMirrorX : flip & 2 ? kMirrorY : 0);
+    return turn ^ (flip & kFlipLeftRight ? kMirrorX : flip & kFlipTopBottom ? kMirrorY : 0);
 }
 
 int32_t resampleFor(int32_t mode, __tag_size output, __tag_size decoded) {
-    if (mode != 8) return mode;
-    return int64_t{output.cx} * output.cy * 10 < int64_t{decoded.cx} * decoded.cy * 8 ? 2 : 1;
+    if (mode != kResampleBySize) return mode;
+    return int64_t{output.cx} * output.cy * 10 < int64_t{decoded.cx} * decoded.cy * 8 ? kResampleBilinear
+                                                                                      : kResampleNearest;
 }
 
 Result Conversion::plan(ZMCMHandle manager, const Look& look) {

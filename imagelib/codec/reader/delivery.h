@@ -38,7 +38,7 @@ struct Look {
     uint32_t turn = 0;     // MPPParam::rotate
     // The source's pixels are the output's: nothing is scaled, turned or converted.
     bool isCopy = false;
-    int32_t resample = 2;
+    int32_t resample = kResampleBilinear;
     int32_t dither = 0;
     uint32_t alpha = 255;
     bool hostRange = false;  // the YUV standard that the host chose for its manager

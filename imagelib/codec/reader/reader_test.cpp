@@ -70,7 +70,7 @@ TEST_F(Reader, ReducedPicturesAreExactToThePixel) {
         const uint32_t colorId = CoordinateDecoder::colorIdOf(c.color);
         for (const uint32_t priority : {0, 1}) {
             MIDR_SetPriority(reader, priority);
-            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, width, height), kOk);
+            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, width, height), kOk);
             ExactBitmap all(colorId, width, height);
             ASSERT_EQ(read({0, 0, width, height}, all), kOk);
             expectPicture(all, 0, 0, c.reduction);
@@ -105,7 +105,7 @@ TEST_F(Reader, PanningDecodesOnlyWhatIsNew) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.why);
         decoder.decodedPixels = 0;
-        ASSERT_EQ(MIDR_BeginGetData(reader, &c.source, 0, 0, 2, 1024, 1024), kOk);
+        ASSERT_EQ(MIDR_BeginGetData(reader, &c.source, 0, kFlipNone, kResampleBilinear, 1024, 1024), kOk);
         uint32_t cost = 0;
         EXPECT_EQ(MIDR_GetMemCost(reader, &c.source, kColorYuvPlanar22 | kYuvBt601Full, &cost), kOk);
         EXPECT_GE(cost, 1024u * 1024 * 3 / 2);
@@ -120,7 +120,7 @@ TEST_F(Reader, AFailedReadLeavesNoOldPixels) {
     CoordinateDecoder decoder(1600, 1600);
     ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk);
     MIDR_SetPriority(reader, 1);
-    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, 1600, 1600), kOk);
+    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, 1600, 1600), kOk);
     for (const int32_t next : {160, 0, 176}) {
         ExactBitmap shown(kColorYuvPlanar22 | kYuvBt601Full, 1600, 320);
         ASSERT_EQ(read({0, 80, 1600, 400}, shown), kOk);
@@ -141,7 +141,7 @@ TEST_F(Reader, GivesKeptPixelsUpWhereMemoryIsShort) {
     ASSERT_EQ(MIDR_CreateEx(nullptr, vmm, manager, 0, &reader), kOk);
     ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk);
     MIDR_SetPriority(reader, 1);
-    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, 1024, 1024), kOk);
+    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, 1024, 1024), kOk);
     for (const auto& [top, lines] : {std::pair{0, 128}, {64, 256}, {320, 64}, {256, 256}}) {
         ExactBitmap shown(kColorYuvPlanar22 | kYuvBt601Full, 1024, lines);
         ASSERT_EQ(read({0, top, 1024, top + lines}, shown), kOk) << top;
@@ -158,8 +158,8 @@ TEST_F(Reader, SharesItsDecoder) {
     ASSERT_EQ(MIDR_Create(nullptr, manager, 0, &second), kOk);
     ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk);
     ASSERT_EQ(MIDR_AttachDecoder(second, &decoder), kOk);
-    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, 320, 320), kOk);
-    ASSERT_EQ(MIDR_BeginGetData(second, nullptr, 0, 0, 2, 80, 80), kOk);
+    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, 320, 320), kOk);
+    ASSERT_EQ(MIDR_BeginGetData(second, nullptr, 0, kFlipNone, kResampleBilinear, 80, 80), kOk);
     for (int32_t y = 0; y < 80; y += 16) {
         ExactBitmap half(kColorYuvPlanar22 | kYuvBt601Full, 320, 16), eighth(kColorYuvPlanar22 | kYuvBt601Full, 80, 16);
         ASSERT_EQ(read({0, y, 320, y + 16}, half), kOk);
@@ -179,7 +179,7 @@ TEST_F(Reader, DecodesTurnedProgressivePhotosOnce) {
     for (const uint32_t priority : {0, 1}) {
         MIDR_SetPriority(reader, priority);
         decoder.reads = 0;
-        ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 180, 0, 2, 1600, 1200), kOk);
+        ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 180, kFlipNone, kResampleBilinear, 1600, 1200), kOk);
         for (int32_t y = 0; y < 1200; y += 48) {
             ExactBitmap shown(kColorBgr24, 1600, 48);
             ASSERT_EQ(read({0, y, 1600, y + 48}, shown), kOk);
@@ -199,13 +199,13 @@ TEST_F(Reader, BandsEqualTheWhole) {
                 const bool lies = rotation % 180 != 0;
                 const int32_t across = lies ? height : width, down = lies ? width : height;
                 MIDR_SetPriority(reader, 1);
-                ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, flip, 2, across, down), kOk);
+                ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, flip, kResampleBilinear, across, down), kOk);
                 const ExactBitmap whole(color, across, down);
                 ASSERT_EQ(read({0, 0, across, down}, whole), kOk);
                 for (const int32_t lines : {16, 10, 7}) {
                     MIDR_SetPriority(reader, lines == 16);
                     ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk) << "drops what is kept";
-                    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, flip, 2, across, down), kOk);
+                    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, flip, kResampleBilinear, across, down), kOk);
                     for (int32_t y = 0; y < down; y += lines) {
                         const int32_t count = std::min(lines, down - y);
                         const ExactBitmap band(color, across, count), expected(color, across, count);
@@ -226,12 +226,12 @@ TEST_F(Reader, TakesItsPartsOfABitmap) {
     ASSERT_EQ(MIDR_AttachBitmap(reader, &source.bitmap), kOk);
     const __tag_rect part = {8, 4, 40, 36};
     ExactBitmap shown(kColorBgr24, 32, 32);
-    ASSERT_EQ(MIDR_BeginGetData(reader, &part, 0, 0, 2, 32, 32), kOk);
+    ASSERT_EQ(MIDR_BeginGetData(reader, &part, 0, kFlipNone, kResampleBilinear, 32, 32), kOk);
     ASSERT_EQ(read({0, 0, 32, 32}, shown), kOk);
     for (int y = 0; y < 32; ++y)
         ASSERT_EQ(std::memcmp(shown.bitmap.plane[0] + y * 96, source.bitmap.plane[0] + (y + 4) * 192 + 24, 96), 0);
 
-    ASSERT_EQ(MIDR_BeginGetData(reader, &part, 180, 0, 2, 32, 32), kOk);
+    ASSERT_EQ(MIDR_BeginGetData(reader, &part, 180, kFlipNone, kResampleBilinear, 32, 32), kOk);
     ASSERT_EQ(read({0, 0, 32, 32}, shown), kOk);
     EXPECT_EQ(std::memcmp(shown.bitmap.plane[0], source.bitmap.plane[0] + 35 * 192 + 39 * 3, 3), 0);
 
@@ -252,11 +252,11 @@ TEST_F(Reader, PartsOfABitmapBeginAnywhere) {
             for (int64_t i = 0; i < bytes; ++i) first[i] = static_cast<uint8_t>(60 + (i * 37 + i / 61 * 11) % 130);
         }
         ASSERT_EQ(MIDR_AttachBitmap(reader, &source.bitmap), kOk);
-        ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 1, 61, 47), kOk);
+        ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleNearest, 61, 47), kOk);
         const ExactBitmap whole(kColorBgr24, 61, 47);
         ASSERT_EQ(read({0, 0, 61, 47}, whole), kOk);
         for (const __tag_rect& part : {__tag_rect{1, 1, 34, 30}, {2, 3, 35, 32}, {3, 0, 36, 29}, {28, 18, 61, 47}}) {
-            ASSERT_EQ(MIDR_BeginGetData(reader, &part, 0, 0, 1, 33, 29), kOk);
+            ASSERT_EQ(MIDR_BeginGetData(reader, &part, 0, kFlipNone, kResampleNearest, 33, 29), kOk);
             const ExactBitmap shown(kColorBgr24, 33, 29), expected(kColorBgr24, 33, 29);
             ASSERT_EQ(read({0, 0, 33, 29}, shown), kOk);
             copyPixels(whole.layout, planesOf(expected.bitmap),
@@ -289,7 +289,7 @@ TEST_F(Reader, CanvasAroundThePicture) {
         // Nothing is written where the canvas shows; inside, the picture is where it belongs.
         for (const int32_t rotation : {0, 90, 180, 270}) {
             const int32_t across = rotation % 180 ? 768 : 1056, down = rotation % 180 ? 1056 : 768;
-            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, 0, 1, across, down), kOk);
+            ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, rotation, kFlipNone, kResampleNearest, across, down), kOk);
             __tag_rect data = {};
             ASSERT_EQ(MIDR_GetProp(reader, kReaderDataRegion, &data, sizeof data), kOk);
             const __tag_rect all = rotation % 180 ? __tag_rect{0, 16, 768, 1040} : __tag_rect{16, 0, 1040, 768};
@@ -316,16 +316,17 @@ TEST_F(Reader, CanvasAroundThePicture) {
 
 TEST_F(Reader, AnswersBadRequests) {
     ExactBitmap shown(kColorBgr24, 32, 32);
-    EXPECT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, 32, 32), kOk) << "without a source nothing is prepared";
+    EXPECT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, 32, 32), kOk)
+        << "without a source nothing is prepared";
     EXPECT_EQ(read({0, 0, 32, 32}, shown), kOk) << "and nothing written";
 
     CoordinateDecoder decoder(640, 480);
     ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk);
     const __tag_rect outside = {0, 0, 641, 480};
-    EXPECT_EQ(MIDR_BeginGetData(reader, &outside, 0, 0, 2, 32, 32), kBadArgument);
-    EXPECT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 3, 2, 32, 32), kBadArgument);
-    EXPECT_EQ(MIDR_BeginGetData(reader, nullptr, 0, 0, 2, 0, 32), kBadArgument);
-    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, -270, 0, 2, 64, 64), kOk);
+    EXPECT_EQ(MIDR_BeginGetData(reader, &outside, 0, kFlipNone, kResampleBilinear, 32, 32), kBadArgument);
+    EXPECT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipBoth, kResampleBilinear, 32, 32), kBadArgument);
+    EXPECT_EQ(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, 0, 32), kBadArgument);
+    ASSERT_EQ(MIDR_BeginGetData(reader, nullptr, -270, kFlipNone, kResampleBilinear, 64, 64), kOk);
     EXPECT_EQ(read({0, 0, 33, 32}, shown), kBadArgument) << "wider than the bitmap";
     EXPECT_EQ(read({40, 0, 65, 32}, shown), kBadArgument) << "outside the output";
     EXPECT_EQ(read({32, 32, 64, 64}, shown), kOk);

@@ -126,8 +126,8 @@ uint32_t colorIdOf(JpgDecoderHandle core) {
 
 uint32_t readBufferFor(const jpeg::Stream& stream) {
     const uint32_t place = stream.tell();
-    const uint32_t size = stream.seek(1, 0) ? stream.tell() : 0;
-    stream.seek(0, static_cast<int32_t>(place));
+    const uint32_t size = stream.seek(kFromEnd, 0) ? stream.tell() : 0;
+    stream.seek(kFromStart, static_cast<int32_t>(place));
     return std::min(size / 1024 * 1024 + (size % 1024 ? 1024 : 0), kLargestReadBuffer);
 }
 
@@ -180,7 +180,7 @@ uint32_t init(MComponentHandle component, void* source) {
         return kOk;
     }
     if (decoder.core) zjlJpgDecoderDestroy(std::exchange(decoder.core, nullptr));
-    stream.seek(0, static_cast<int32_t>(place));
+    stream.seek(kFromStart, static_cast<int32_t>(place));
     return result;
 }
 

@@ -19,8 +19,8 @@ void setScale(JpgDecoder& decoder, int scale) {
 
 uint32_t streamSize(const Stream& stream) {
     const uint32_t place = stream.tell();
-    const uint32_t size = stream.seek(1, 0) ? stream.tell() : 0;
-    stream.seek(0, static_cast<int32_t>(place));
+    const uint32_t size = stream.seek(kFromEnd, 0) ? stream.tell() : 0;
+    stream.seek(kFromStart, static_cast<int32_t>(place));
     return size;
 }
 
@@ -29,8 +29,8 @@ void mendKnownPhoto(JpgDecoder& decoder) {
     if (decoder.frame().width != 121 || decoder.frame().height != 47 || streamSize(decoder.stream) != 5088) return;
     const uint32_t place = decoder.stream.tell();
     uint8_t bytes[2] = {};
-    const bool read = decoder.stream.seek(0, 2634) && decoder.stream.read(bytes, 2) == 2;
-    decoder.stream.seek(0, static_cast<int32_t>(place));
+    const bool read = decoder.stream.seek(kFromStart, 2634) && decoder.stream.read(bytes, 2) == 2;
+    decoder.stream.seek(kFromStart, static_cast<int32_t>(place));
     if (read && bytes[0] == 0xFF && bytes[1] == 0xD8) decoder.photo.scans->dataStart = 26248;
 }
 

@@ -140,12 +140,12 @@ JpgResult patchSize(JpgEncState& state, int32_t width, int32_t height) {
     const Stream& stream = state.writer.stream();
     const uint32_t place = stream.tell();
     const uint64_t target = state.writer.origin() + state.heightPlace;
-    if (target > INT32_MAX || !stream.seek(0, static_cast<int32_t>(target))) return kJpgBadData;
+    if (target > INT32_MAX || !stream.seek(kFromStart, static_cast<int32_t>(target))) return kJpgBadData;
     uint8_t size[4];
     storeBig16(size, static_cast<uint16_t>(height));
     storeBig16(size + 2, static_cast<uint16_t>(width));
     const bool written = stream.write(size, sizeof size) == sizeof size;
-    return stream.seek(0, static_cast<int32_t>(place)) && written ? kJpgOk : kJpgBadData;
+    return stream.seek(kFromStart, static_cast<int32_t>(place)) && written ? kJpgOk : kJpgBadData;
 }
 
 }  // namespace jpeg
