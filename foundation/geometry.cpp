@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "platform/rect.h"
+
 void Zel_SetRect(__tag_rect* rect, int32_t left, int32_t top, int32_t right, int32_t bottom) {
     *rect = {left, top, right, bottom};
 }
@@ -24,7 +26,7 @@ void Zel_InsetRect(__tag_rect* rect, int32_t dx, int32_t dy) { Zel_InflateRect(r
 
 bool Zel_EqualRect(const __tag_rect* a, const __tag_rect* b) { return *a == *b; }
 
-bool Zel_IsRectEmpty(const __tag_rect* rect) { return rect->left >= rect->right || rect->top >= rect->bottom; }
+bool Zel_IsRectEmpty(const __tag_rect* rect) { return isEmpty(*rect); }
 
 bool Zel_PtInRect(const __tag_rect* rect, tagPOINT point) {
     return rect->left <= point.x && point.x < rect->right && rect->top <= point.y && point.y < rect->bottom;
@@ -43,12 +45,9 @@ void Zel_UnionRect(__tag_rect* out, const __tag_rect* a, const __tag_rect* b) {
 
 bool Zel_IntersectRect(__tag_rect* out, const __tag_rect* a, const __tag_rect* b) {
     if (!a || !b) return false;
-    __tag_rect common = {std::max(a->left, b->left), std::max(a->top, b->top), std::min(a->right, b->right),
-                         std::min(a->bottom, b->bottom)};
-    const bool any = !Zel_IsRectEmpty(&common);
-    if (!any) common = {};
+    const __tag_rect common = intersect(*a, *b);
     if (out) *out = common;
-    return any;
+    return !isEmpty(common);
 }
 
 namespace RT {

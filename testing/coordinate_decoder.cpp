@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "imagelib/pixels/color_id.h"
+#include "platform/rect.h"
 
 namespace {
 
@@ -73,8 +74,8 @@ void CoordinateDecoder::updateRegion() {
 
 uint32_t CoordinateDecoder::getProp(uint32_t id, void* value, int32_t size) {
     const auto [width, height] = mcu();
-    const int32_t pitch = up(m_region.right - m_region.left, width) * width;
-    const int32_t lines = up(m_region.bottom - m_region.top, height) * height;
+    const int32_t pitch = up(widthOf(m_region), width) * width;
+    const int32_t lines = up(heightOf(m_region), height) * height;
     const int32_t chromaPitch = planes > 1 ? up(pitch, horizontal) : 0;
     const int32_t chromaBytes = chromaPitch * up(lines, vertical);
     switch (id) {
@@ -128,7 +129,7 @@ uint32_t CoordinateDecoder::decode(uint8_t* const* targets, const int32_t* pitch
     ++reads;
     const uint32_t stop = std::exchange(failure, 0);
     const auto [width, height] = mcu();
-    const int32_t columns = m_region.right - m_region.left, rows = m_region.bottom - m_region.top;
+    const int32_t columns = widthOf(m_region), rows = heightOf(m_region);
     const int32_t mcuWidth = width / m_reduction, mcuHeight = height / m_reduction;
     const int32_t allColumns = up(columns, mcuWidth) * mcuWidth, allRows = up(rows, mcuHeight) * mcuHeight;
     for (int plane = 0; plane < planes; ++plane) {

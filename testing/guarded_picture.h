@@ -10,6 +10,7 @@
 
 #include "imagelib/postprocess/mpp.h"
 #include "imagelib/postprocess/pixel_layout.h"
+#include "platform/rect.h"
 #include "testing/guard.h"
 
 namespace postprocess {
@@ -25,7 +26,7 @@ public:
         for (int p = 0; p < planes; ++p) {
             const int c = p == 0 ? 0 : 1;
             const Rect samples = samplesOf(c);
-            const int64_t width = samples.right - samples.left;
+            const int64_t width = widthOf(samples);
             int64_t bytes = p == 0 ? width * m_layout.step[0] : width * m_layout.step[1];
             int64_t before = int64_t{samples.left} * m_layout.step[c];
             if (m_layout.family == Family::Palette) {
@@ -36,7 +37,7 @@ public:
                 bytes = floorDiv(part.right + 1, 2) * 4 - before;
             }
             m_bytes[p] = static_cast<int32_t>(bytes);
-            m_rows[p] = samples.bottom - samples.top;
+            m_rows[p] = heightOf(samples);
             m_before[p] = before;
             m_top[p] = samples.top;
             pitch[p] = m_bytes[p];

@@ -7,6 +7,7 @@
 #include "imagelib/convert/pool.h"
 #include "imagelib/pixels/line_converter.h"
 #include "imagelib/postprocess/mpp.h"
+#include "platform/rect.h"
 
 // Exactly one of the two engines is there.
 struct MCCRecord {
@@ -86,7 +87,7 @@ uint32_t MCC_Process(MCCHandle conversion, uint8_t* const* destination, const __
     const uint8_t* from = source[0];
     uint8_t* to = destination[0];
     for (int32_t y = rect->top; y < rect->bottom; ++y) {
-        MdConvertLine(from, to, rect->right - rect->left, conversion->lines);
+        MdConvertLine(from, to, widthOf(*rect), conversion->lines);
         from += sourcePitches[0];
         to += destinationPitches[0];
     }
@@ -103,7 +104,7 @@ uint32_t MCC_Process_ICO(MCCHandle conversion, uint8_t* const* destination, cons
     const uint8_t* hidden = mask[0];
     uint8_t* to = destination[0];
     for (int32_t y = rect->top; y < rect->bottom; ++y) {
-        MdConvertLine_ICO(from, hidden, to, rect->right - rect->left, conversion->lines);
+        MdConvertLine_ICO(from, hidden, to, widthOf(*rect), conversion->lines);
         from += sourcePitches[0];
         hidden += maskPitches[0];
         to += destinationPitches[0];

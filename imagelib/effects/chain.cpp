@@ -1,4 +1,5 @@
 #include "imagelib/effects/context.h"
+#include "platform/rect.h"
 
 namespace effects {
 
@@ -7,12 +8,12 @@ Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to
                         const Placed* picture, const Placed* mask, Rect* given) {
     const PixelLayout& layout = context.layout;
     const uint32_t last = context.runCount - 1;
-    const uint64_t pitch = uint64_t(area.right - area.left) * static_cast<uint64_t>(layout.sampleBytes[0]);
+    const uint64_t pitch = uint64_t(widthOf(area)) * static_cast<uint64_t>(layout.sampleBytes[0]);
 
     // Each run but the last has a strip to write to. The end of a picture also brings what was held back.
     const std::unique_ptr<Block[]> strips(new (std::nothrow) Block[last]);
     if (!strips) return kNoMemory;
-    int64_t height = std::min(kStripHeight, area.bottom - area.top);
+    int64_t height = std::min(kStripHeight, heightOf(area));
     for (uint32_t i = 0; i < last; ++i) {
         height = std::min<int64_t>(height + context.run(i).window.below, context.image.height);
         const uint64_t bytes = pitch * static_cast<uint64_t>(height);
@@ -31,12 +32,12 @@ Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to
                 const MIPPlanes strip = {{strips[i].data()}, {static_cast<int32_t>(pitch)}};
                 target = Surface(layout, strip, band.left, band.top);
             } else {
-                const int32_t written = given->bottom - given->top;
+                const int32_t written = heightOf(*given);
                 target = to.moved(layout, area.left, area.top + written, band.left, band.top);
             }
             Rect output;
             ZEL_TRY(context.run(i).take(band, target, source, i ? nullptr : picture, i ? nullptr : mask, &output));
-            if (output.top >= output.bottom || output.left >= output.right) break;
+            if (isEmpty(output)) break;
             if (i == last) {
                 if (given->top == given->bottom) *given = output;
                 given->bottom = output.bottom;

@@ -5,6 +5,7 @@
 #include "imagelib/effects/context.h"
 #include "imagelib/effects/merge.h"
 #include "platform/platform.h"
+#include "platform/rect.h"
 
 namespace effects {
 
@@ -51,7 +52,7 @@ Result areaOf(const MIPContext& context, const MIPMergeRect* rect, Rect* area) {
     if (rect) {
         const bool isWhole = context.isMerge && !rect->left && !rect->top && !rect->right && !rect->bottom;
         if (!isWhole) {
-            if (rect->left >= rect->right || rect->top >= rect->bottom) return kBadArgument;
+            if (isEmpty({rect->left, rect->top, rect->right, rect->bottom})) return kBadArgument;
             left = std::max(left, int64_t{rect->left});
             top = std::max(top, int64_t{rect->top});
             right = std::min(right, int64_t{rect->right});

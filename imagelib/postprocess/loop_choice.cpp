@@ -1,5 +1,7 @@
 #include "imagelib/postprocess/loop_choice.h"
 
+#include "platform/rect.h"
+
 namespace postprocess {
 namespace {
 
@@ -86,8 +88,8 @@ FixBody chooseBody(const StagePlan& plan, int mode) {
     const bool mirrorsU = plan.transpose ? plan.mirrorY : plan.mirrorX;
     const bool mirrorsV = plan.transpose ? plan.mirrorX : plan.mirrorY;
     const Rect& frame = plan.dstFrame;
-    const int64_t sizeU = plan.transpose ? frame.bottom - frame.top : frame.right - frame.left;
-    const int64_t sizeV = plan.transpose ? frame.right - frame.left : frame.bottom - frame.top;
+    const int64_t sizeU = plan.transpose ? heightOf(frame) : widthOf(frame);
+    const int64_t sizeV = plan.transpose ? widthOf(frame) : heightOf(frame);
     if (!aligned(mirrorsU, plan.srcOrgX, plan.dstOrgX, sizeU) || !aligned(mirrorsV, plan.srcOrgY, plan.dstOrgY, sizeV))
         return FixBody::Any;
 

@@ -95,7 +95,7 @@ bool allowsWords(const StagePlan& plan, const Planes& planes) {
         return ((reinterpret_cast<uintptr_t>(plane) | static_cast<uint32_t>(pitch)) & 3) == 0;
     };
     const Rect& frame = plan.dstFrame;
-    const bool wholeFrame = ((frame.right - frame.left) | (frame.bottom - frame.top)) % 4 == 0;
+    const bool wholeFrame = (widthOf(frame) | heightOf(frame)) % 4 == 0;
     return aligned(planes.destination[0], planes.destinationPitch[0]) &&
            aligned(planes.source[0], planes.sourcePitch[0]) && (!(plan.mirrorX || plan.mirrorY) || wholeFrame);
 }

@@ -39,7 +39,7 @@ void runStage(const Stage& stage, const Planes& planes, Rect area) {
     }
 
     // Turned pictures are written down the columns. Short bands keep the lines that are being written in the cache.
-    const int32_t bandHeight = !plan.transpose ? area.bottom - area.top : plan.cpuLevel == 4 ? 64 : 32;
+    const int32_t bandHeight = !plan.transpose ? heightOf(area) : plan.cpuLevel == 4 ? 64 : 32;
     for (int32_t top = area.top; top < area.bottom;) {
         const int32_t bottom = top + std::min(bandHeight, area.bottom - top);
         const int32_t firstRow = plan.mirrorY ? bottom - 1 : top;

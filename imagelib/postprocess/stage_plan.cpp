@@ -143,7 +143,7 @@ Result planStage(const MPPFormat& destination, const MPPFormat& source, const MP
     for (Axis& axis : axes) axis.step = (axis.srcSize << 16) / axis.dstSize;
     const Rect whole = {param.srcOrgX, param.srcOrgY, param.srcOrgX + source.width, param.srcOrgY + source.height};
     plan.srcClip = param.srcClip == Rect{} ? whole : intersect(param.srcClip, whole);
-    if (plan.srcClip.left >= plan.srcClip.right || plan.srcClip.top >= plan.srcClip.bottom) return kBadArgument;
+    if (isEmpty(plan.srcClip)) return kBadArgument;
 
     const Adjustment adjustment = {clampSetting(param.brightness), clampSetting(param.contrast),
                                    clampSetting(param.saturation)};

@@ -8,6 +8,7 @@
 #include "imagelib/pixels/color_id.h"
 #include "imaging/editor/editor_internal.h"
 #include "platform/platform.h"
+#include "platform/rect.h"
 
 namespace {
 
@@ -104,7 +105,7 @@ uint32_t saveBand(MIMGSession& session, SaveRun& save) {
     MIMG_IsHasAlpha(&session, &hasAlpha);
     if (hasAlpha) MUtilsBitmapFillMemory(save.band.get());
     MBITMAP band = *save.band;
-    int32_t lines = band.height = rect.bottom - rect.top;
+    int32_t lines = band.height = heightOf(rect);
     ZEL_TRY(MIMG_GetZoomData(&session, size.cx, size.cy, &rect, &band));
     return MIEnc_Scanlines(save.encoder, band.plane, band.pitch, &lines);
 }
@@ -282,7 +283,7 @@ uint32_t MIMG_CreateIndexDoStep(MIMG_HANDLE image, MIMGIndexRecord* record) {
     uint8_t samples[3][kMcu * kMcu];
     uint8_t* const planes[3] = {samples[0], samples[1], samples[2]};
     const int32_t pitches[3] = {kMcu, kMcu, kMcu};
-    int32_t firstLine = 0, lines = region.bottom - region.top;
+    int32_t firstLine = 0, lines = heightOf(region);
     if (table.SetProp(decoder, kPropRegion, &region, sizeof region) == kOk)
         table.DecScanlines(decoder, planes, pitches, &firstLine, &lines);
     ++record->done;

@@ -31,7 +31,7 @@ void CopyLayerData(const LAYER* destination, const LAYER* source, const __tag_re
     if (!RectIntersect(&area, &destination->rect, &source->rect)) return;
     if (clip && !RectIntersect(&area, &area, clip)) return;
     // The layers may be parts of wider bitmaps, so what lies between the rows is not ours.
-    const size_t bytes = size_t(area.right - area.left) * TRANSMERGE::bytesPerPixel(*source);
+    const size_t bytes = size_t(widthOf(area)) * TRANSMERGE::bytesPerPixel(*source);
     for (int32_t y = area.top; y < area.bottom; ++y)
         MMemCpy(pixelAt(*destination, area.left, y), pixelAt(*source, area.left, y), bytes);
 }

@@ -155,7 +155,7 @@ bool mergeLayer(const MERGEENGINE* engine, const LAYER* destination, const LAYER
     if (opacity == 0) return true;
     if (destination->bitsPerPixel != 24 || source->bitsPerPixel != 24) return false;
 
-    const int32_t width = area.right - area.left;
+    const int32_t width = widthOf(area);
     if (!sourceMask) thresholds = {};
     const Weights sourceWeights(opacity, thresholds), destinationWeights(255, thresholds);
     const LayerMerge merge = {*engine, sourceWeights, destinationWeights, static_cast<uint8_t>(opacity)};
@@ -188,7 +188,7 @@ void combineRow(bool unites, uint8_t* out, const uint8_t* a, const WeightsOfA& w
 
 void combine(int32_t mode, const __tag_rect& area, const LAYER& out, const LAYER& a, const Weights& weightsOfA,
              const LAYER& b, const Weights& weightsOfB) {
-    const int32_t width = area.right - area.left;
+    const int32_t width = widthOf(area);
     const bool unites = mode == 2, plain = weightsOfA.plain() && weightsOfB.plain();
     for (int32_t y = area.top; y < area.bottom; ++y) {
         uint8_t* const to = pixelAt(out, area.left, y);

@@ -90,7 +90,7 @@ public:
         const int32_t bytes = bytesPerPixel(to);
         for (int32_t y = area.top; y < area.bottom; ++y) {
             Run rest = {start(m_u0, m_ux, area.left, m_uy, y), start(m_v0, m_vx, area.left, m_vy, y), m_ux, m_vx,
-                        area.right - area.left};
+                        widthOf(area)};
             for (uint8_t* out = pixelAt(to, area.left, y); rest.count > 0;) {
                 const int32_t count = static_cast<int32_t>(
                     std::min({int64_t{rest.count}, stepsToWrap(rest.u, rest.du), stepsToWrap(rest.v, rest.dv)}));

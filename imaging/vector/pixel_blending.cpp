@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "imaging/vector/ygl.h"
+#include "platform/rect.h"
 #include "platform/types.h"
 
 namespace {
@@ -12,7 +13,7 @@ bool OffScrIntersect(const _GOFFSCR& a, const _GOFFSCR& b, const _GOFFSCR& c, __
     out.top = std::max({a.y, b.y, c.y});
     out.right = static_cast<int32_t>(std::min({end(a.x, a.width), end(b.x, b.width), end(c.x, c.width)}));
     out.bottom = static_cast<int32_t>(std::min({end(a.y, a.height), end(b.y, b.height), end(c.y, c.height)}));
-    return out.left < out.right && out.top < out.bottom;
+    return !isEmpty(out);
 }
 
 // The source is premultiplied, in the order blue, green, red, alpha. Each function writes one pixel.

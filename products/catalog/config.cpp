@@ -5,6 +5,7 @@
 #include "foundation/paths.h"
 #include "foundation/string_tools.h"
 #include "foundation/wide_string.h"
+#include "platform/rect.h"
 #include "products/xml.h"
 
 namespace OrderProducts {
@@ -162,7 +163,7 @@ int32_t MyMultipleDirCreate(const char16_t* path) {
     return last == text.npos ? 0 : CreateDir(CQuvStringW(text.substr(0, last)));
 }
 
-int32_t IsRectEmpty(const __tag_rect* rect) { return rect && (rect->top >= rect->bottom || rect->right <= rect->left); }
+int32_t IsRectEmpty(const __tag_rect* rect) { return rect && isEmpty(*rect); }
 
 void SetRect(__tag_rect* rect, int32_t left, int32_t top, int32_t right, int32_t bottom) {
     if (rect) *rect = {left, top, right, bottom};

@@ -24,7 +24,7 @@ uint32_t prepareBlock(MCodecRecord& handle) {
     uint64_t bytes = 0;
     for (const int32_t size : sizes.plane) bytes += uint32_t(std::max(size, 0));
     if (bytes > INT32_MAX || !handle.lines.reserve(size_t(bytes))) return kNoMemory;
-    handle.band = {region.right - region.left, region.bottom - region.top};
+    handle.band = {widthOf(region), heightOf(region)};
     uint8_t* plane = handle.lines.data();
     for (int i = 0; i < 3; ++i) {
         handle.linePlanes[i] = plane;

@@ -15,7 +15,7 @@ uint32_t chooseWindow(const __tag_size& image, double zoom, const __tag_rect* re
     __tag_rect part = rect ? *rect : __tag_rect{0, 0, image.cx, image.cy};
     part = {std::max(part.left, 0), std::max(part.top, 0), std::min(part.right, image.cx),
             std::min(part.bottom, image.cy)};
-    if (part.left >= part.right || part.top >= part.bottom) return kBadArgument;
+    if (isEmpty(part)) return kBadArgument;
     window.whole = image;
     MdUtilsCalcZoomSize(&window.whole.cx, &window.whole.cy, zoom);
     MdUtilsCalcZoomRegion(&part, zoom);
@@ -31,7 +31,7 @@ uint32_t decodeJpeg(MCodecHandle handle, Window window, uint8_t* pixels, int32_t
     uint32_t color = handle->outputColor;
     uint8_t* const planes[3] = {pixels, nullptr, nullptr};
     const int32_t pitches[3] = {pitch, 0, 0};
-    int32_t firstLine = 0, lines = window.part.bottom - window.part.top;
+    int32_t firstLine = 0, lines = heightOf(window.part);
     uint32_t result = MCodec_SetProp(handle, kPropOutputRegion, &window.part, sizeof(window.part));
     if (result == kOk) result = MCodec_SetProp(handle, kPropOutputSize, &window.whole, sizeof(window.whole));
     if (result == kOk) result = MCodec_SetProp(handle, kPropColor, &color, sizeof(color));
@@ -64,7 +64,7 @@ uint32_t decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels,
         int32_t firstLine = 0, lines = size.cy;
         ZEL_TRY(MOld_DecodeScanlines(handle, planes, pitches, &firstLine, &lines));
     }
-    const size_t copied = std::min(size_t(part.right - part.left) * pixelBytes, size_t(std::abs(pitch)));
+    const size_t copied = std::min(size_t(widthOf(part)) * pixelBytes, size_t(std::abs(pitch)));
     for (int32_t y = part.top; y < part.bottom; ++y, pixels += pitch)
         MMemCpy(pixels, bitmap.data() + size_t(y) * size_t(linePitch) + size_t(part.left) * pixelBytes, copied);
     return kOk;

@@ -69,7 +69,7 @@ void updateRegion(JpegDecoderComponent& decoder) {
     const auto [top, bottom] =
         grown(decoder.requested.top, decoder.requested.bottom, decoder.size.cy, decoder.mcu.height);
     decoder.output = {left / z, top / z, divideUp(right, z), divideUp(bottom, z)};
-    decoder.outputSize = {decoder.output.right - decoder.output.left, decoder.output.bottom - decoder.output.top};
+    decoder.outputSize = {widthOf(decoder.output), heightOf(decoder.output)};
     if (__tag_rect{left, top, right, bottom} != __tag_rect{0, 0, decoder.size.cx, decoder.size.cy})
         decoder.wholeImage = false;
 }
@@ -348,8 +348,8 @@ Result readPixels(JpegDecoderComponent& decoder, uint8_t* to, int32_t pitch) {
     const int32_t pitches[3] = {width, width, width};
     const JpgResult result = readPlanes(decoder, planes, pitches);
     if (result != kJpgOk) return MdUtilsDecodeConvertResult(result);
-    const int32_t columns = decoder.output.right - decoder.output.left;
-    const int32_t rows = decoder.output.bottom - decoder.output.top;
+    const int32_t columns = widthOf(decoder.output);
+    const int32_t rows = heightOf(decoder.output);
     for (int32_t y = 0; y < rows; ++y) {
         uint8_t* pixel = to + static_cast<ptrdiff_t>(y) * pitch;
         const ptrdiff_t line = static_cast<ptrdiff_t>(y) * width;
@@ -364,7 +364,7 @@ uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const 
     if (!component || !planes || !planes[0] || !pitches) return kBadArgument;
     JpegDecoderComponent& decoder = *self(component);
     if (!decoder.core) return kNotReady;
-    const int32_t lines = decoder.output.bottom - decoder.output.top;
+    const int32_t lines = heightOf(decoder.output);
     if (firstLine) *firstLine = decoder.output.top * decoder.reduction;
     if (lineCount) *lineCount = lines;
     if (isEmpty(decoder.output)) return kOk;

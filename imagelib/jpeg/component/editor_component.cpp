@@ -6,6 +6,7 @@
 #include "imagelib/convert/convert.h"
 #include "imagelib/jpeg/editor/editor.h"
 #include "imagelib/pixels/color_id.h"
+#include "platform/rect.h"
 
 // The lossless editor as a component. It also takes and gives 24-bit pixels.
 
@@ -219,8 +220,8 @@ uint32_t getDataInfo(MComponentHandle component, const __tag_rect* region, MEdit
     if (data->kind == MEditorDataKind::kPixels) {
         if (!editor.core) return kBadArgument;
         const auto size = coreValue<JpgSize>(editor.core, kJpgEditorSourceSize);
-        data->width[0] = region ? region->right - region->left : size.width;
-        data->height[0] = region ? region->bottom - region->top : size.height;
+        data->width[0] = region ? widthOf(*region) : size.width;
+        data->height[0] = region ? heightOf(*region) : size.height;
         data->pitch[0] = static_cast<int32_t>((int64_t{data->width[0]} * 24 + 31) / 32 * 4);
         return kOk;
     }
@@ -270,7 +271,7 @@ Result readPixels(JpegEditorComponent& editor, const __tag_rect* wanted, const M
     __tag_rect region = wanted ? *wanted : __tag_rect{0, 0, size.width, size.height};
     region = {std::max(region.left, 0), std::max(region.top, 0), std::min(region.right, size.width),
               std::min(region.bottom, size.height)};
-    if (region.left >= region.right || region.top >= region.bottom) return kBadArgument;
+    if (isEmpty(region)) return kBadArgument;
     JpgEditorData planes = {};
     planes.kind = JpgEditorKind::kSamples;
     const Result described = jpgSHEditorGetDataInfo(editor.core, &region, &planes);
@@ -285,8 +286,7 @@ Result readPixels(JpegEditorComponent& editor, const __tag_rect* wanted, const M
     const int32_t left = region.left % mcu.width, top = region.top % mcu.height;
     const int32_t across = planes.pitches[1] ? planes.pitches[0] / planes.pitches[1] : 1;
     const int32_t down = planes.sizes[1] ? static_cast<int32_t>(planes.sizes[0] / planes.sizes[1]) / across : 1;
-    const __tag_rect area = {left % across, top % down, left % across + region.right - region.left,
-                             top % down + region.bottom - region.top};
+    const __tag_rect area = {left % across, top % down, left % across + widthOf(region), top % down + heightOf(region)};
     planes.planes[0] += ptrdiff_t{planes.pitches[0]} * (top - area.top) + left - area.left;
     for (int i = 1; i < 3; ++i)
         if (planes.planes[i]) planes.planes[i] += ptrdiff_t{planes.pitches[i]} * (top / down) + left / across;

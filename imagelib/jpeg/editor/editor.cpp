@@ -327,8 +327,8 @@ Result jpgSHEditorGetDataInfo(JpgEditorHandle editor, const __tag_rect* wanted, 
     clearInfo(*info);
     __tag_rect region = regionOr(wanted, editor->size);
     if (!growToMcus(*editor, region)) return kBadArgument;
-    info->width = region.right - region.left;
-    info->height = region.bottom - region.top;
+    info->width = widthOf(region);
+    info->height = heightOf(region);
     if (info->kind == JpgEditorKind::kSamples) return describeSamples(sampleLayout(*editor), *info);
     if (info->kind != JpgEditorKind::kCoefficients || editor->onlySamples) return kUnsupported;
     return describeCoefficients(*editor, *info);
@@ -340,8 +340,8 @@ Result jpgSHEditorGetWriteDataInfo(JpgEditorHandle editor, const __tag_rect* wan
     clearInfo(*info);
     const __tag_rect region = regionOr(wanted, editor->outputSize);
     if (isEmpty(region)) return kBadArgument;
-    info->width = region.right - region.left;
-    info->height = region.bottom - region.top;
+    info->width = widthOf(region);
+    info->height = heightOf(region);
     return describeSamples(editor->encoder->layout, *info);
 }
 
@@ -352,8 +352,8 @@ Result jpgSHEditorReadData(JpgEditorHandle editor, const __tag_rect* wanted, Jpg
     if (!growToMcus(*editor, region)) return kBadArgument;
     if (data->width < 1 || data->height < 1) return kBadArgument;
     // The record has room for no more.
-    data->width = std::min(data->width, region.right - region.left);
-    data->height = std::min(data->height, region.bottom - region.top);
+    data->width = std::min(data->width, widthOf(region));
+    data->height = std::min(data->height, heightOf(region));
 
     // Nor is more read than will be written.
     const bool exchanged = exchangesSides(editor->transform);

@@ -6,6 +6,7 @@
 #include "imagelib/postprocess/portable/colour_rows.h"
 #include "imagelib/postprocess/portable/source_rows.h"
 #include "imagelib/postprocess/portable/target_rows.h"
+#include "platform/rect.h"
 
 namespace postprocess {
 namespace {
@@ -111,7 +112,7 @@ struct ChromaAxis {
 
 void copyChroma(const StagePlan& plan, const Rect& band, const ChromaAxis& x, const ChromaAxis& y,
                 const SourceBinding& source, uint8_t* const* dst, const int32_t* dstPitch) {
-    const int width = (band.right - band.left + 1) / 2, height = (band.bottom - band.top + 1) / 2;
+    const int width = (widthOf(band) + 1) / 2, height = (heightOf(band) + 1) / 2;
     for (int c = 1; c < 3; ++c) {
         const PlaneTarget target(plan, c, dst, dstPitch);
         for (int row = 0; row < height; ++row) {

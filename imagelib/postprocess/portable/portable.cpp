@@ -8,6 +8,7 @@
 #include "imagelib/postprocess/portable/source_columns.h"
 #include "imagelib/postprocess/portable/source_rows.h"
 #include "imagelib/postprocess/portable/target_rows.h"
+#include "platform/rect.h"
 
 namespace postprocess::portable {
 namespace {
@@ -35,13 +36,13 @@ void turnBand(const Rect* band, const int32_t* dstPitch, const SourceBinding* so
     TargetRows to(stage->plan, *band, dst, dstPitch);
     const Rect& clip = stage->plan.srcClip;
     const int64_t firstRow = int64_t{band->top} - stage->plan.dstOrgY + stage->plan.srcOrgY;
-    from.setColumns(band->left, std::min(kRun, band->right - band->left));
-    const bool whole = band->right - band->left <= kRun && from.wholeRow(band->top) && firstRow >= clip.top &&
-                       firstRow + band->bottom - band->top <= clip.bottom;
+    from.setColumns(band->left, std::min(kRun, widthOf(*band)));
+    const bool whole = widthOf(*band) <= kRun && from.wholeRow(band->top) && firstRow >= clip.top &&
+                       firstRow + heightOf(*band) <= clip.bottom;
     if (!whole) return copyBand(band, dstPitch, source, dst, src, stage);
-    to.setColumns(band->left, band->right - band->left);
+    to.setColumns(band->left, widthOf(*band));
     constexpr int kTile = 32;
-    const int64_t bytes = int64_t{band->right - band->left} * stage->plan.src.step[0];
+    const int64_t bytes = int64_t{widthOf(*band)} * stage->plan.src.step[0];
     for (int64_t top = band->top; top < band->bottom; top += kTile) {
         const uint8_t* first = from.wholeRow(top);
         const int64_t pitch = source->pitch[0];
