@@ -52,11 +52,9 @@ uint32_t askDecoder(ZMCMHandle manager, MStreamHandle stream, const char* path, 
                     int32_t* bitCount) {
     if (MStreamSeek(stream, kFromStart, 0) != 0) return kSeekFailed;
     MCodecHandle decoder = nullptr;
-    const uint32_t result =
-        *format == kFormatSvg
-            ? MCodec_CreateDecoderEx(manager, stream, kFormatSvg, 0, nullptr, 0, &decoder)
-            : MCodec_CreateDecoderExWithFileName(manager, stream, path, kFormatUnknown, 0, nullptr, 0, &decoder);
-    if (result != kOk) return result;
+    ZEL_TRY(*format == kFormatSvg
+                ? MCodec_CreateDecoderEx(manager, stream, kFormatSvg, 0, nullptr, 0, &decoder)
+                : MCodec_CreateDecoderExWithFileName(manager, stream, path, kFormatUnknown, 0, nullptr, 0, &decoder));
     if (*format != kFormatSvg) *format = kFormatAny;
     if (size) MCodec_GetProp(decoder, kPropImageSize, size, sizeof(*size));
     uint32_t color = 0;

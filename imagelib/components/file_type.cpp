@@ -313,8 +313,7 @@ Result s_UtilsGetImgInfo(MStreamHandle stream, bool thumbnail, uint32_t* format,
     if (!size && !subFormat && !bitCount) return kOk;
 
     Facts facts;
-    const Result result = readFacts(stream, found, thumbnail, facts);
-    if (result != kOk) return result;
+    ZEL_TRY(readFacts(stream, found, thumbnail, facts));
     if (size) *size = facts.size;
     if (subFormat) *subFormat = facts.subFormat;
     if (bitCount) *bitCount = facts.bitCount;

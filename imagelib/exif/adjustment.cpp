@@ -159,8 +159,7 @@ uint32_t MeGetVexaltoInfoFromExif(MStreamHandle stream, uint8_t** data, int32_t*
     if (found.size() == 0) return file.result();
     const auto signature = static_cast<uint32_t>(kSignature.size());
     Buffer bytes;
-    const Result result = readBytes(file, found.payload() + signature, found.payloadSize() - signature, bytes);
-    if (result != kOk) return result;
+    ZEL_TRY(readBytes(file, found.payload() + signature, found.payloadSize() - signature, bytes));
     *size = static_cast<int32_t>(bytes.size());
     *data = bytes.release();
     return kOk;

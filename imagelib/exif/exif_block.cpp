@@ -98,8 +98,7 @@ Result readStream(SegmentWalker& walker, Buffer& stream) {
     for (Segment segment; walker.next(segment) && segment.marker != kQuantisation;) {
         if (!own.isNext(walker, segment)) continue;
         const uint32_t header = StreamSegments::kHeader;
-        const Result result = readBytes(walker, segment.start + header, segment.size() - header, stream);
-        if (result != kOk) return result;
+        ZEL_TRY(readBytes(walker, segment.start + header, segment.size() - header, stream));
     }
     if (walker.result() != kOk) return walker.result();
     return stream.empty() ? kUnsupported : kOk;

@@ -134,8 +134,7 @@ Result apply(const Splice& splice, MStreamHandle stream) {
     const bool moves = splice.at + splice.removed < size;
     if (moves)
         if (NewFile file(stream); file.stream()) {
-            const Result result = copyWith(splice, stream, file.stream());
-            if (result != kOk) return result;
+            ZEL_TRY(copyWith(splice, stream, file.stream()));
             if (MStreamGetSize(file.stream()) != size - splice.removed + splice.bytes.size()) return kReadFailed;
             return file.commit() ? kOk : kWriteFailed;
         }

@@ -28,9 +28,7 @@ Result PlaneLayout::of(uint32_t colorId, PlaneLayout* layout) {
         if (step > 4) return kUnsupported;
         found.bits = 1 << step;
     } else {
-        const Result result =
-            MdUtilsFormatColorID(colorId, &found.horizontal, &found.vertical, &found.bits, &found.planes);
-        if (result != kOk) return result;
+        ZEL_TRY(MdUtilsFormatColorID(colorId, &found.horizontal, &found.vertical, &found.bits, &found.planes));
         if (found.isSemiPlanar()) found.planes = 2;
     }
     *layout = found;

@@ -129,8 +129,7 @@ void planGeometry(const Axis (&axes)[2], StagePlan& plan) {
 
 Result planStage(const MPPFormat& destination, const MPPFormat& source, const MPPParam& param, int32_t blockMode,
                  int32_t& fitAlign, StagePlan& plan) {
-    const Result formats = planFormats(destination, source, plan);
-    if (formats != kOk) return formats;
+    ZEL_TRY(planFormats(destination, source, plan));
     planWishes(param, destination.colorId, plan);
 
     Axis axes[2] = {{param.dstOrgX, destination.width, param.srcOrgX, source.width, 0},

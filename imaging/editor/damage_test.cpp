@@ -9,8 +9,7 @@ namespace {
 class AnyPhoto : public EditorTest {
 protected:
     uint32_t useLikeAPage(MStreamHandle stream) {
-        const uint32_t attached = MIMG_Init(image, kImageStream, kFormatJpeg, stream);
-        if (attached != kOk) return attached;
+        ZEL_TRY(MIMG_Init(image, kImageStream, kFormatJpeg, stream));
         // A header can claim any size, and pixels take time although they are grey.
         __tag_size size;
         MIMG_GetSize(image, &size.cx, &size.cy);

@@ -320,8 +320,7 @@ uint32_t BaseImg_SetDataSource(MBImgDO& image, uint32_t sourceType, const void* 
 uint32_t BaseImg_SwitchStream(MBImgDO& image, MStreamHandle stream) {
     if (image.sourceType != kImageStream) return kOk;
     if (image.decoder) {
-        const uint32_t result = decoderTable(image.decoder).SetProp(image.decoder, kPropStream, &stream, sizeof stream);
-        if (result != kOk) return result;
+        ZEL_TRY(decoderTable(image.decoder).SetProp(image.decoder, kPropStream, &stream, sizeof stream));
     }
     image.stream = stream;
     return kOk;

@@ -194,8 +194,7 @@ uint32_t MIDec_Wrapper_GetProp(MIDecHandle handle, uint32_t id, void* value, int
         case kPropColor:
         case kPropSourceColor: {
             uint32_t color = 0;
-            const uint32_t result = MOld_GetProp(handle->wrapped, id, &color, sizeof(color));
-            if (result != kOk) return result;
+            ZEL_TRY(MOld_GetProp(handle->wrapped, id, &color, sizeof(color)));
             return giveValue(isVector(handle->fileFormat) ? color : MdUtilsOldColorID2New(color), value, size);
         }
         case kPropOutputRegion:
@@ -215,8 +214,7 @@ uint32_t MIDec_Wrapper_GetProp(MIDecHandle handle, uint32_t id, void* value, int
             if (handle->wrapped->componentId == kExternalDecoder) break;
             if (size != 4) return kBadArgument;
             GIFFrameInfo frame = {};
-            const uint32_t result = MOld_GetProp(handle->wrapped, kPropGifFrame, &frame, sizeof(frame));
-            if (result != kOk) return result;
+            ZEL_TRY(MOld_GetProp(handle->wrapped, kPropGifFrame, &frame, sizeof(frame)));
             return giveValue(id == kPropFrameDelay ? uint32_t(frame.delay) : frame.disposal, value, size);
         }
         default:

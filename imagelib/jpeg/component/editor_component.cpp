@@ -207,8 +207,7 @@ uint32_t rotateData(MComponentHandle component, const MEditorData* source, MEdit
     if (!component || !source || !destination) return kBadArgument;
     JpgEditorData from = coreData(*source), to = coreData(*destination);
     from.kind = to.kind = JpgEditorKind::kCoefficients;
-    const Result result = jpgSHEditorRotateDCTData(self(component)->core, &from, &to);
-    if (result != kOk) return result;
+    ZEL_TRY(jpgSHEditorRotateDCTData(self(component)->core, &from, &to));
     destination->width[0] = to.width;
     destination->height[0] = to.height;
     return kOk;
@@ -279,7 +278,7 @@ Result readPixels(JpegEditorComponent& editor, const __tag_rect* wanted, const M
     if (!placePlanes(editor, planes)) return kNoMemory;
     if (!editor.reading) editor.reading = makeConversion(editor, kOldBgr24, editor.sourceColor);
     if (!editor.reading) return kUnsupported;
-    if (const Result result = jpgSHEditorReadData(editor.core, &region, &planes); result != kOk) return result;
+    ZEL_TRY(jpgSHEditorReadData(editor.core, &region, &planes));
 
     // What was read begins at an MCU. The conversion wants to know which pixels share their chrominance, so it is told
     // the place within the planes, up to the last whole group.
@@ -324,8 +323,7 @@ uint32_t readDataToMemory(MComponentHandle component, const __tag_rect* region, 
         return hasPixels(editor) ? readPixels(editor, region, *data) : kUnsupported;
     if (data->kind != MEditorDataKind::kPlanes && data->kind != MEditorDataKind::kCoefficients) return kUnsupported;
     JpgEditorData planes = coreData(*data);
-    const Result result = jpgSHEditorReadData(editor.core, region, &planes);
-    if (result != kOk) return result;
+    ZEL_TRY(jpgSHEditorReadData(editor.core, region, &planes));
     data->width[0] = planes.width;
     data->height[0] = planes.height;
     return kOk;

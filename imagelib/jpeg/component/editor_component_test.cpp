@@ -95,8 +95,7 @@ Result turn(Editor& editor, uint32_t transform) {
     const __tag_rect first = exchanged ? __tag_rect{0, 0, band, newSize.cx} : __tag_rect{0, 0, newSize.cx, band};
     MEditorData source = {}, result = {};
     source.kind = result.kind = MEditorDataKind::kCoefficients;
-    if (const Result answer = editor.table().GetDataInfo(editor.component, &first, &source); answer != kOk)
-        return answer;
+    ZEL_TRY(editor.table().GetDataInfo(editor.component, &first, &source));
     result = source;
     if (exchanged) {
         std::swap(result.width[0], result.height[0]);
@@ -105,18 +104,14 @@ Result turn(Editor& editor, uint32_t transform) {
     File buffer(2 * static_cast<size_t>(result.pitch[0]), 0xFF);
     result.plane[0] = buffer.data();
     source.plane[0] = buffer.data() + result.pitch[0];
-    if (const Result answer = editor.set(kEditorRegion, __tag_rect{0, 0, size.cx, size.cy}); answer != kOk)
-        return answer;
-    if (const Result answer = editor.set(kEditorTransform, transform); answer != kOk) return answer;
-    if (const Result answer = editor.set(kEditorOutputSize, newSize); answer != kOk) return answer;
+    ZEL_TRY(editor.set(kEditorRegion, __tag_rect{0, 0, size.cx, size.cy}));
+    ZEL_TRY(editor.set(kEditorTransform, transform));
+    ZEL_TRY(editor.set(kEditorOutputSize, newSize));
     for (int32_t top = 0; top + band <= newSize.cy; top += band) {
         const __tag_rect region = sourceOf(transform, size, top, top + band);
-        if (const Result answer = editor.table().ReadDataToMemory(editor.component, &region, &source); answer != kOk)
-            return answer;
-        if (const Result answer = editor.table().RotateData(editor.component, &source, &result); answer != kOk)
-            return answer;
-        if (const Result answer = editor.table().WriteDataFromMemory(editor.component, &result); answer != kOk)
-            return answer;
+        ZEL_TRY(editor.table().ReadDataToMemory(editor.component, &region, &source));
+        ZEL_TRY(editor.table().RotateData(editor.component, &source, &result));
+        ZEL_TRY(editor.table().WriteDataFromMemory(editor.component, &result));
     }
     return kOk;
 }

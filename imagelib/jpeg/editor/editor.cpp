@@ -89,11 +89,11 @@ JpgResult makeEncoder(JpgEditor& editor, const JpgEditorParam& from) {
 }
 
 Result open(JpgEditor& editor, const JpgEditorParam& param) {
-    if (const Result result = openSource(editor, param); result != kOk) return result;
+    ZEL_TRY(openSource(editor, param));
     if (const JpgResult result = makeEncoder(editor, param); result != kJpgOk)
         return MdUtilsEncodeConvertResult(result);
     editor.outputSize = editor.size;
-    if (const Result result = setOnEncoder(editor, kJpgEncQualityMode, uint32_t{1}); result != kOk) return result;
+    ZEL_TRY(setOnEncoder(editor, kJpgEncQualityMode, uint32_t{1}));
     return param.writeBufferSize ? setOnEncoder(editor, kJpgEncBufferSize, static_cast<int32_t>(param.writeBufferSize))
                                  : kOk;
 }
@@ -347,7 +347,7 @@ Result jpgSHEditorGetWriteDataInfo(JpgEditorHandle editor, const __tag_rect* wan
 
 Result jpgSHEditorReadData(JpgEditorHandle editor, const __tag_rect* wanted, JpgEditorData* data) {
     if (!editor || !data) return kBadArgument;
-    if (const Result result = checkData(*editor, *data); result != kOk) return result;
+    ZEL_TRY(checkData(*editor, *data));
     __tag_rect region = regionOr(wanted, editor->size);
     if (!growToMcus(*editor, region)) return kBadArgument;
     if (data->width < 1 || data->height < 1) return kBadArgument;
@@ -403,7 +403,7 @@ Result jpgSHEditorRotateDCTData(JpgEditorHandle editor, const JpgEditorData* sou
 
 Result jpgSHEditorWriteData(JpgEditorHandle editor, const JpgEditorData* data) {
     if (!editor || !data) return kBadArgument;
-    if (const Result result = checkData(*editor, *data); result != kOk) return result;
+    ZEL_TRY(checkData(*editor, *data));
     const Layout& layout = editor->encoder->layout;
     if (data->kind == JpgEditorKind::kCoefficients &&
         !sameBlocks(layout, layoutOf(frameOf(*editor->decoder), exchangesSides(editor->transform))))

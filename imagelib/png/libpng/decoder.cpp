@@ -168,9 +168,7 @@ uint32_t PNG_DecodeScanLines(PNGDecodeHandle decoder, uint8_t* pixels, int32_t r
     const size_t rowBytes = (size_t(decoder->outputWidth) * decoder->bits + 31) / 32 * 4;
     for (; *read < rows; ++*read, pixels += rowBytes) {
         const int32_t row = decoder->row;
-        const uint32_t result =
-            decoder->scale == 1.0 ? readRow(*decoder, pixels) : readShrunk(*decoder, pixels, position);
-        if (result != kOk) return result;
+        ZEL_TRY(decoder->scale == 1.0 ? readRow(*decoder, pixels) : readShrunk(*decoder, pixels, position));
         if (decoder->scale == 1.0) *position = row;
     }
     return kOk;
@@ -356,8 +354,7 @@ uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t s
         case kPropOutputSize: {
             __tag_size wanted;
             if (!takeValue(wanted, value, size)) return kBadArgument;
-            const uint32_t result = PNG_DecodeSetDimension(decoder.decoder, &wanted.cx, &wanted.cy);
-            if (result != kOk) return result;
+            ZEL_TRY(PNG_DecodeSetDimension(decoder.decoder, &wanted.cx, &wanted.cy));
             decoder.outputSize = wanted;
             return giveValue(wanted, value, size);
         }
