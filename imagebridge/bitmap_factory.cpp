@@ -212,7 +212,7 @@ jint JNI_GetMBitmapFromMBitmap(JNIEnv* java, jobject, jobject destination, jobje
     if (onlyEmpty) return kOk;
 
     *to = {from->colorId, from->width, from->height, {}, {}};
-    if (const uint32_t result = MdBitmapAlloc(to)) {
+    if (const Result result = MdBitmapAlloc(to)) {
         MdBitmapFree(to);
         return static_cast<jint>(result);
     }

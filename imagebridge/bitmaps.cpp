@@ -69,7 +69,7 @@ jint JNI_BitmapMerge(JNIEnv* java, jobject, jint number, jint picture, jobject p
     __tag_point at, maskAt;
     GetMPoint(java, position, &at);
     GetMPoint(java, maskPosition, &maskAt);
-    const uint32_t result =
+    const Result result =
         MdBitmapMerge(manager, record, pictureOf(java, picture), &at, pictureOf(java, mask), &maskAt, opacity);
     updateArrays(java, record);
     return static_cast<jint>(result);
@@ -81,7 +81,7 @@ jint JNI_BitmapFillColor(JNIEnv* java, jobject, jint number, jint color, jobject
     MBITMAP* const record = pictureOf(java, number);
     __tag_rect area;
     GetMRect(java, rect, &area);
-    const uint32_t result =
+    const Result result =
         MdBitmapFillColor(manager, record, static_cast<uint32_t>(color), &area, pictureOf(java, mask), opacity);
     updateArrays(java, record);
     return static_cast<jint>(result);

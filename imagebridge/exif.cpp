@@ -62,7 +62,7 @@ jint JNI_ExifApply(JNIEnv* java, jobject caller, jint number) {
     const auto stream = fromJava<MStreamHandle>(java->GetIntField(caller, type.mNativeStream));
     uint8_t* block = nullptr;
     int32_t size = 0;
-    if (const uint32_t result = MExif_LockExifData(handle, &block, &size)) return static_cast<jint>(result);
+    if (const Result result = MExif_LockExifData(handle, &block, &size)) return static_cast<jint>(result);
     const uint32_t added = MExif_AddExifToJpegFile(stream, block, size);
     const uint32_t unlocked = MExif_UnLockExifData(handle);
     if (added != kOk || unlocked != kOk) return static_cast<jint>(added != kOk ? added : unlocked);

@@ -9,7 +9,7 @@ jint JNI_GetImgFileInfo(JNIEnv* java, jobject caller, jint number) {
     const ComponentManager manager;
     if (!manager) return kBadArgument;
     MImgFileInfo info = {};
-    const uint32_t result = MdGetImgFileInfo(manager, fromJava<MStreamHandle>(number), &info);
+    const Result result = MdGetImgFileInfo(manager, fromJava<MStreamHandle>(number), &info);
     if (result != kOk) return static_cast<jint>(result);
     const auto& type = g_classes.imgFileInfo;
     if (const Result missing = type.check(java, caller)) return static_cast<jint>(missing);

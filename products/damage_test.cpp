@@ -50,7 +50,7 @@ TEST(Damage, Catalogue) {
     int loaded = 0;
     forAllDamage(kFull, 2000, [&](const std::string& path) {
         TestCatalog first;
-        const uint32_t result = first.load(path);
+        const Result result = first.load(path);
         loaded += result == kOprOk;
         ASSERT_LE(result, 1u);
         if (const auto record = first.product(1)) {

@@ -12,7 +12,7 @@ namespace {
 int32_t up(int32_t value, int32_t divisor) { return (value + divisor - 1) / divisor; }
 
 template <class Value>
-uint32_t answer(const Value& value, void* to, int32_t size) {
+Result answer(const Value& value, void* to, int32_t size) {
     if (size != sizeof(Value)) return kBadArgument;
     std::memcpy(to, &value, sizeof(Value));
     return kOk;
@@ -72,7 +72,7 @@ void CoordinateDecoder::updateRegion() {
                 up(bottom, m_reduction)};
 }
 
-uint32_t CoordinateDecoder::getProp(uint32_t id, void* value, int32_t size) {
+Result CoordinateDecoder::getProp(uint32_t id, void* value, int32_t size) {
     const auto [width, height] = mcu();
     const int32_t pitch = up(widthOf(m_region), width) * width;
     const int32_t lines = up(heightOf(m_region), height) * height;
@@ -102,7 +102,7 @@ uint32_t CoordinateDecoder::getProp(uint32_t id, void* value, int32_t size) {
     }
 }
 
-uint32_t CoordinateDecoder::setProp(uint32_t id, const void* value, int32_t size) {
+Result CoordinateDecoder::setProp(uint32_t id, const void* value, int32_t size) {
     if (id == kPropRegion && size == sizeof m_wanted) {
         std::memcpy(&m_wanted, value, sizeof m_wanted);
         updateRegion();
@@ -125,7 +125,7 @@ uint32_t CoordinateDecoder::setProp(uint32_t id, const void* value, int32_t size
     return kUnsupported;
 }
 
-uint32_t CoordinateDecoder::decode(uint8_t* const* targets, const int32_t* pitches) {
+Result CoordinateDecoder::decode(uint8_t* const* targets, const int32_t* pitches) {
     ++reads;
     const uint32_t stop = std::exchange(failure, 0);
     const auto [width, height] = mcu();

@@ -30,9 +30,9 @@ public:
 
 private:
     static CoordinateDecoder& of(MComponentHandle component) { return *static_cast<CoordinateDecoder*>(component); }
-    uint32_t getProp(uint32_t id, void* value, int32_t size);
-    uint32_t setProp(uint32_t id, const void* value, int32_t size);
-    uint32_t decode(uint8_t* const* planes, const int32_t* pitches);
+    Result getProp(uint32_t id, void* value, int32_t size);
+    Result setProp(uint32_t id, const void* value, int32_t size);
+    Result decode(uint8_t* const* planes, const int32_t* pitches);
     __tag_size mcu() const { return {8 * horizontal, 8 * vertical}; }
 
     MDecoderTable m_table = {};

@@ -77,7 +77,7 @@ protected:
     virtual void onStep(uint32_t) {}
 
 private:
-    static void notify(uint32_t step, uint32_t result, int32_t, void* user) {
+    static void notify(uint32_t step, Result result, int32_t, void* user) {
         auto* self = static_cast<TestFramework*>(user);
         self->onStep(step);
         const std::lock_guard guard(self->m_lock);

@@ -19,7 +19,7 @@ void putBack(const MdDecoderRecord& record) {
     if (record.position <= INT32_MAX) MStreamSeek(record.stream, kFromStart, int32_t(record.position));
 }
 
-uint32_t open(ZMCMHandle manager, const __tag_size* size, MdDecoderRecord& record) {
+Result open(ZMCMHandle manager, const __tag_size* size, MdDecoderRecord& record) {
     MStreamSeek(record.stream, kFromStart, 0);
     CodecDecoder& decoder = record.decoder;
     ZEL_TRY(MCodec_DecodeCreate(manager, record.stream, 0, &decoder.handle));
@@ -30,8 +30,8 @@ uint32_t open(ZMCMHandle manager, const __tag_size* size, MdDecoderRecord& recor
     return askForColor(decoder, record.colorId);
 }
 
-uint32_t create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, const __tag_size* size, uint32_t colorId,
-                MdDecoderHandle* decoder) {
+Result create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, const __tag_size* size, uint32_t colorId,
+              MdDecoderHandle* decoder) {
     if (!manager || !stream || !colorId || !decoder) return kBadArgument;
     if (fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, &fileFormat));
     if (fileFormat != kFormatJpeg) return kBadArgument;
@@ -40,7 +40,7 @@ uint32_t create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, c
     record->stream = stream;
     record->position = MStreamTell(stream);
     record->colorId = colorId;
-    if (const uint32_t result = open(manager, size, *record)) {
+    if (const Result result = open(manager, size, *record)) {
         putBack(*record);
         return result;
     }
@@ -50,27 +50,27 @@ uint32_t create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, c
 
 }  // namespace
 
-uint32_t MdDecoder_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, const __tag_size* size,
-                          uint32_t colorId, MdDecoderHandle* decoder) {
+Result MdDecoder_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, const __tag_size* size,
+                        uint32_t colorId, MdDecoderHandle* decoder) {
     if (decoder) *decoder = nullptr;
     return narrowed(create(manager, stream, fileFormat, size, colorId, decoder), g_dwLoadReturn);
 }
 
-uint32_t MdDecoder_Scanlines(MdDecoderHandle decoder, MBITMAP* band) {
+Result MdDecoder_Scanlines(MdDecoderHandle decoder, MBITMAP* band) {
     if (!decoder || !band || !hasPlanes(*band) || band->height < 1 || band->colorId != decoder->colorId ||
         band->width != decoder->output.cx || decoder->nextLine >= decoder->output.cy)
         return kBadArgument;
     int32_t first = decoder->nextLine, lines = std::min(band->height, decoder->output.cy - first);
     decoder->decoder.set(kPropOutputRegion, __tag_rect{0, first, band->width, first + lines});
-    const uint32_t result = decoder->decoder.lines(planesOf(*band), &first, &lines);
+    const Result result = decoder->decoder.lines(planesOf(*band), &first, &lines);
     if (result == kOk) decoder->nextLine += lines;
     return result;
 }
 
-uint32_t MdDecoder_Destroy(MdDecoderHandle decoder) {
+Result MdDecoder_Destroy(MdDecoderHandle decoder) {
     if (!decoder) return kOk;
     const std::unique_ptr<MdDecoderRecord> ending(decoder);
-    const uint32_t result = ending->decoder.close();
+    const Result result = ending->decoder.close();
     putBack(*ending);
     return result;
 }

@@ -59,7 +59,7 @@ std::string WriteFormatStr(uint32_t oldColor) {
     }
 }
 
-uint32_t GetOriginalFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t* oldColor) {
+Result GetOriginalFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t* oldColor) {
     CodecDecoder decoder;
     ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     return decoder.get(kPropSourceColor, *oldColor);
@@ -85,7 +85,7 @@ struct CodecTest {
     const uint32_t* quality = nullptr;
 };
 
-uint32_t TestCodec_JPG(ZMCMHandle manager, MStreamHandle stream, const CodecTest& test) {
+Result TestCodec_JPG(ZMCMHandle manager, MStreamHandle stream, const CodecTest& test) {
     MStreamSeek(stream, kFromStart, 0);
     CodecDecoder decoder;
     ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
@@ -104,7 +104,7 @@ uint32_t TestCodec_JPG(ZMCMHandle manager, MStreamHandle stream, const CodecTest
     CodecEncoder encoder;
     if (!test.output) return copyBands(decoder, {0, 0, size.cx, size.cy}, colorId, bandLines, nullptr);
     const uint32_t fileColor = MdUtilsOldColorID2New(test.encoderColor ? test.encoderColor : native);
-    uint32_t result = encoder.open(manager, test.output, kFormatJpeg, size, fileColor);
+    Result result = encoder.open(manager, test.output, kFormatJpeg, size, fileColor);
     if (result == kOk && test.quality) result = encoder.set(kPropQuality, *test.quality);
     if (result == kOk) result = encoder.takeColor(colorId);
     if (result == kOk) result = copyBands(decoder, {0, 0, size.cx, size.cy}, colorId, bandLines, &encoder);
@@ -142,14 +142,14 @@ public:
               int32_t runs)
         : m_path(path), m_quality(quality), m_size(size), m_colorId(colorId), m_runs(runs), m_log(logPath) {}
 
-    uint32_t runJpeg(bool saves);
-    uint32_t runAll(const char* encodePath);
+    Result runJpeg(bool saves);
+    Result runAll(const char* encodePath);
 
 private:
-    uint32_t prepare();
-    uint32_t prepareConversion();
-    uint32_t measureJpegInDetail(const char* encodePath);
-    uint32_t measureOther();
+    Result prepare();
+    Result prepareConversion();
+    Result measureJpegInDetail(const char* encodePath);
+    Result measureOther();
 
     void add(const char* failure, std::function<uint32_t()> run, int without = -1) {
         m_tests.push_back({failure, std::move(run), without});
@@ -166,11 +166,11 @@ private:
         });
         add(failure2, [this] { return MdBitmapLoad2(m_manager.handle, m_path, m_format, &m_loaded); });
     }
-    uint32_t codec(const CodecTest& test) { return TestCodec_JPG(m_manager.handle, *m_source, test); }
-    uint32_t encode(uint32_t encoderColor, MStreamHandle output) {
+    Result codec(const CodecTest& test) { return TestCodec_JPG(m_manager.handle, *m_source, test); }
+    Result encode(uint32_t encoderColor, MStreamHandle output) {
         return codec({m_image, m_fileColor, 0, output, encoderColor, m_quality});
     }
-    uint32_t encodeToMemory(uint32_t encoderColor) {
+    Result encodeToMemory(uint32_t encoderColor) {
         MStreamSeek(*m_encoded, kFromStart, 0);
         MStreamSetSize(*m_encoded, 0);
         return encode(encoderColor, *m_encoded);
@@ -197,7 +197,7 @@ private:
     std::vector<Test> m_tests;
 };
 
-uint32_t Benchmark::prepare() {
+Result Benchmark::prepare() {
     constexpr struct {
         uint32_t id, type, subtype, priority;
         MComponentCreate create;
@@ -219,7 +219,7 @@ uint32_t Benchmark::prepare() {
 }
 
 // The pictures between which the conversion alone is timed.
-uint32_t Benchmark::prepareConversion() {
+Result Benchmark::prepareConversion() {
     const uint32_t fileColorId = MdUtilsOldColorID2New(m_fileColor);
     ZEL_TRY(m_fromFile.allocate(fileColorId, m_size.cx, m_size.cy));
     ZEL_TRY(MdBitmapLoad(m_manager.handle, *m_source, kFormatJpeg, &m_fromFile));
@@ -230,7 +230,7 @@ void Benchmark::measure() {
     for (int32_t run = 0; run < m_runs; ++run)
         for (Test& test : m_tests) {
             const uint32_t start = MGetCurTimeStamp();
-            const uint32_t result = test.run();
+            const Result result = test.run();
             uint32_t time = MGetCurTimeStamp() - start;
             if (test.without >= 0) time -= std::min(time, m_tests[size_t(test.without)].times.slots[run]);
             test.times.slots[run] = result == kOk ? time : 0;
@@ -255,7 +255,7 @@ void Benchmark::writeTimes(const std::string& label, int test) {
 
 constexpr char kEnd[] = "----------------------------------------------------\r\n\r\n";
 
-uint32_t Benchmark::runJpeg(bool saves) {
+Result Benchmark::runJpeg(bool saves) {
     ZEL_TRY(prepare());
     ZEL_TRY(GetOriginalFormat(m_manager.handle, *m_source, &m_fileColor));
     ZEL_TRY(MdUtilsGetImgInfo(*m_source, nullptr, &m_image, nullptr));
@@ -299,7 +299,7 @@ uint32_t Benchmark::runJpeg(bool saves) {
     return kOk;
 }
 
-uint32_t Benchmark::measureJpegInDetail(const char* encodePath) {
+Result Benchmark::measureJpegInDetail(const char* encodePath) {
     ZEL_TRY(prepareConversion());
     const uint32_t asked = MdUtilsNewColorID2Old(m_colorId), fileColorId = MdUtilsOldColorID2New(m_fileColor);
     __tag_size fitted = m_image;
@@ -384,7 +384,7 @@ uint32_t Benchmark::measureJpegInDetail(const char* encodePath) {
     return kOk;
 }
 
-uint32_t Benchmark::measureOther() {
+Result Benchmark::measureOther() {
     enum { kLoad, kLoad2, kSave };
     addLoads(m_colorId, m_image, "MdBitmapLoad  fail!\r\n", "MdBitmapLoad2 fail!\r\n");
     add("MdBitmapSave fail!\r\n", [this] { return MdBitmapSave(m_manager.handle, *m_encoded, m_format, &m_loaded); });
@@ -398,8 +398,8 @@ uint32_t Benchmark::measureOther() {
     return kOk;
 }
 
-uint32_t Benchmark::runAll(const char* encodePath) {
-    uint32_t result = prepare();
+Result Benchmark::runAll(const char* encodePath) {
+    Result result = prepare();
     if (result == kOk) result = MdGetImgFileFormat(m_manager.handle, *m_source, &m_format);
     if (result == kOk && !MdUtils_bSupportedFileFormat(m_format)) result = kUnsupported;
     if (result == kOk) result = GetOriginalFormat(m_manager.handle, *m_source, &m_fileColor);
@@ -411,14 +411,14 @@ uint32_t Benchmark::runAll(const char* encodePath) {
 
 }  // namespace
 
-uint32_t MdUtilsBenchmark(const char* path, uint32_t save, const uint32_t* quality, int32_t width, int32_t height,
-                          uint32_t colorId, const char* logPath, int32_t runs) {
+Result MdUtilsBenchmark(const char* path, uint32_t save, const uint32_t* quality, int32_t width, int32_t height,
+                        uint32_t colorId, const char* logPath, int32_t runs) {
     if (!path || runs < 1 || runs > kMostRuns) return kBadArgument;
     return Benchmark(path, quality, {width, height}, colorId, logPath, runs).runJpeg(save != 0);
 }
 
-uint32_t MdUtilsBenchmarkEx(const char* path, const char* encodePath, const uint32_t* quality, int32_t width,
-                            int32_t height, uint32_t colorId, const char* logPath, int32_t runs) {
+Result MdUtilsBenchmarkEx(const char* path, const char* encodePath, const uint32_t* quality, int32_t width,
+                          int32_t height, uint32_t colorId, const char* logPath, int32_t runs) {
     if (!path || runs < 1 || runs > kMostRuns) return kBadArgument;
     return Benchmark(path, quality, {width, height}, colorId, logPath, runs).runAll(encodePath);
 }

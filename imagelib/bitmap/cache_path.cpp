@@ -52,8 +52,8 @@ int32_t TransFolderPath(char* path) {
     return index;
 }
 
-uint32_t MdGetCacheFile(const char* path, const char* oldRoot, const char* newRoot, int32_t width, int32_t height,
-                        char* cachePath, int32_t bytes) {
+Result MdGetCacheFile(const char* path, const char* oldRoot, const char* newRoot, int32_t width, int32_t height,
+                      char* cachePath, int32_t bytes) {
     if (!path || !cachePath || width < 1 || height < 1 || !oldRoot != !newRoot) return kBadArgument;
     std::string folder = path;
     const int32_t index = cutToFolder(folder);

@@ -13,7 +13,7 @@ struct Key {
 
 }  // namespace
 
-uint32_t MdGetMaskBuffer(const MBITMAP* image, uint32_t colorA, uint32_t colorB, MBITMAP* mask) {
+Result MdGetMaskBuffer(const MBITMAP* image, uint32_t colorA, uint32_t colorB, MBITMAP* mask) {
     if (!image || !mask) return kBadArgument;
     if (mask->colorId != kColorGray8 || image->colorId != kColorBgr24) return kUnsupported;
     if (image->width != mask->width || image->height != mask->height) return kBadArgument;

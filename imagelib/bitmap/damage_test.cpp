@@ -16,7 +16,7 @@ TEST_F(BitmapTest, SurvivesDamagedFiles) {
     int loaded = 0;
     forEachMutation(samples, 2000, [&](std::vector<uint8_t>& bytes) {
         const MStreamHandle stream = MStreamOpenFromMemoryBlock(bytes.data(), uint32_t(bytes.size()));
-        const auto expectSound = [&](const MBITMAP& bitmap, uint32_t result) {
+        const auto expectSound = [&](const MBITMAP& bitmap, Result result) {
             const bool isKnown =
                 std::find(std::begin(g_dwLoadReturn), std::end(g_dwLoadReturn), result) != std::end(g_dwLoadReturn);
             EXPECT_TRUE(result == kOk || isKnown) << result;

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-uint32_t chooseFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId, uint32_t* fileFormat) {
+Result chooseFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId, uint32_t* fileFormat) {
     if (*fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, fileFormat));
     if (!MdUtils_bSupportedFileFormat(*fileFormat)) return kBadArgument;
     return colorFamily(colorId) == kFamilyYuv && *fileFormat != kFormatJpeg ? kUnsupported : kOk;
@@ -16,11 +16,11 @@ bool askForSize(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size) {
     return exact;
 }
 
-uint32_t askForColor(CodecDecoder& decoder, uint32_t colorId) {
+Result askForColor(CodecDecoder& decoder, uint32_t colorId) {
     return decoder.set(kPropColor, MdUtilsNewColorID2Old(colorId));
 }
 
-uint32_t readDelivery(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size, bool exact, Delivery* delivery) {
+Result readDelivery(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size, bool exact, Delivery* delivery) {
     delivery->output = size;
     uint32_t number = 0;
     if (fileFormat == kFormatPng) {
@@ -55,7 +55,7 @@ void whiten(const MBITMAP& bitmap) {
     }
 }
 
-uint32_t s_Decode_Trans(CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap, bool merge) {
+Result s_Decode_Trans(CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap, bool merge) {
     if (merge && !delivery.isFrame) return kBadArgument;
     if (delivery.passes < 1) return kFailed;
     if (!delivery.isFrame) {

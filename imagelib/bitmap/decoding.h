@@ -20,26 +20,26 @@ public:
     OpenDecoder(const OpenDecoder&) = delete;
     OpenDecoder& operator=(const OpenDecoder&) = delete;
 
-    uint32_t close() { return handle ? Destroy(std::exchange(handle, nullptr)) : kOk; }
+    Result close() { return handle ? Destroy(std::exchange(handle, nullptr)) : kOk; }
 
     template <class Value>
-    uint32_t set(uint32_t id, Value value) {
+    Result set(uint32_t id, Value value) {
         return Set(handle, id, &value, sizeof(value));
     }
     // Leaves the value alone when the decoder doesn't know.
     template <class Value>
-    uint32_t get(uint32_t id, Value& value) {
+    Result get(uint32_t id, Value& value) {
         Value found = {};
         const uint32_t result = Get(handle, id, &found, sizeof(found));
         if (result == kOk) value = found;
         return result;
     }
-    uint32_t lines(const Planes& planes, int32_t* first, int32_t* count) {
+    Result lines(const Planes& planes, int32_t* first, int32_t* count) {
         return Lines(handle, planes.plane, planes.pitch, first, count);
     }
 
     // So many lines from the top of the output region. Decoders may bring fewer in one call.
-    uint32_t decode(const MBITMAP& bitmap, int32_t wanted) {
+    Result decode(const MBITMAP& bitmap, int32_t wanted) {
         PlaneLayout layout;
         ZEL_TRY(PlaneLayout::of(bitmap.colorId, &layout));
         for (int32_t done = 0; done < wanted;) {
@@ -69,12 +69,12 @@ struct Delivery {
 
 // Region, size and resampling, in the order that matters. Answers whether the decoder keeps to exactly this size.
 bool askForSize(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size);
-uint32_t askForColor(CodecDecoder& decoder, uint32_t colorId);
-uint32_t readDelivery(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size, bool exact, Delivery* delivery);
+Result askForColor(CodecDecoder& decoder, uint32_t colorId);
+Result readDelivery(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size, bool exact, Delivery* delivery);
 
 // Decodes into a bitmap of the output's size. With `merge` a frame's lines are 0x37000777 and blended over the bitmap.
-uint32_t s_Decode_Trans(CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap, bool merge);
-inline uint32_t s_Decode(CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap) {
+Result s_Decode_Trans(CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap, bool merge);
+inline Result s_Decode(CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap) {
     return s_Decode_Trans(decoder, delivery, bitmap, false);
 }
 
@@ -82,17 +82,17 @@ inline uint32_t s_Decode(CodecDecoder& decoder, const Delivery& delivery, const 
 void whiten(const MBITMAP& bitmap);
 
 // Blends 0x37000777 pixels over packed RGB ones, by their alpha. 2 for other colour ids.
-uint32_t s_MergerLine(int32_t width, uint8_t* destination, uint32_t destinationColor, const uint8_t* source,
-                      uint32_t sourceColor);
-uint32_t s_MergerBuffer(int32_t width, int32_t height, uint8_t* destination, uint32_t destinationColor,
-                        int32_t destinationPitch, const uint8_t* source, uint32_t sourceColor, int32_t sourcePitch);
+Result s_MergerLine(int32_t width, uint8_t* destination, uint32_t destinationColor, const uint8_t* source,
+                    uint32_t sourceColor);
+Result s_MergerBuffer(int32_t width, int32_t height, uint8_t* destination, uint32_t destinationColor,
+                      int32_t destinationPitch, const uint8_t* source, uint32_t sourceColor, int32_t sourcePitch);
 
 // The format, detected where it is 0. 2 for formats that cannot be loaded, 3 for YUV out of anything but a JPEG.
-uint32_t chooseFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId, uint32_t* fileFormat);
+Result chooseFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId, uint32_t* fileFormat);
 
 // Runs a load on a file.
 template <class Load>
-uint32_t withFile(const char* path, const Load& load) {
+Result withFile(const char* path, const Load& load) {
     const OwnedStream stream(MStreamOpenFromFileS(path, kOpenToRead));
     return stream ? load(stream) : kOpenFailed;
 }

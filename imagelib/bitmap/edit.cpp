@@ -25,8 +25,8 @@ uint32_t orientationOf(uint32_t rotation, uint32_t flip) {
     }
 }
 
-uint32_t check(const MBITMAP* source, const MBITMAP* destination, const __tag_rect* sourceRect,
-               const __tag_rect* destinationRect, uint32_t rotation) {
+Result check(const MBITMAP* source, const MBITMAP* destination, const __tag_rect* sourceRect,
+             const __tag_rect* destinationRect, uint32_t rotation) {
     if (!source || !destination || !sourceRect || !destinationRect || rotation % 90 || rotation > 270)
         return kBadArgument;
     if (source->width < 1 || source->height < 1 || destination->width < 1 || destination->height < 1)
@@ -38,7 +38,7 @@ uint32_t check(const MBITMAP* source, const MBITMAP* destination, const __tag_re
                : kBadArgument;
 }
 
-uint32_t planesFrom(const MBITMAP& bitmap, const __tag_rect& rect, Planes* planes) {
+Result planesFrom(const MBITMAP& bitmap, const __tag_rect& rect, Planes* planes) {
     PlaneLayout layout;
     ZEL_TRY(PlaneLayout::of(bitmap.colorId, &layout));
     if (rect.left % layout.pixelsTogether() != 0) return kUnsupported;
@@ -46,8 +46,8 @@ uint32_t planesFrom(const MBITMAP& bitmap, const __tag_rect& rect, Planes* plane
     return kOk;
 }
 
-uint32_t convert(ZMCMHandle manager, const MBITMAP& source, const MBITMAP& destination, const __tag_rect& sourceRect,
-                 const __tag_rect& destinationRect, uint32_t orientation, uint32_t dither) {
+Result convert(ZMCMHandle manager, const MBITMAP& source, const MBITMAP& destination, const __tag_rect& sourceRect,
+               const __tag_rect& destinationRect, uint32_t orientation, uint32_t dither) {
     if (!manager) return kBadArgument;
     if (turnPacked(destination, destinationRect, source, sourceRect, orientation)) return kOk;
     MPPParam param;
@@ -62,7 +62,7 @@ uint32_t convert(ZMCMHandle manager, const MBITMAP& source, const MBITMAP& desti
     MdPPWrapperHandle wrapper = nullptr;
     MPPHandle conversion = nullptr;
     ZEL_TRY(MdPPWrapperCreateEx(manager, &wrapper, &to, &from, &param, &conversion));
-    const uint32_t result =
+    const Result result =
         MPProcess(conversion, toPlanes.plane, nullptr, toPlanes.pitch, fromPlanes.plane, fromPlanes.pitch);
     MdPPWrapperDestroy(wrapper);
     return result;
@@ -87,9 +87,9 @@ bool isDitherSource(uint32_t colorId) {
 
 }  // namespace
 
-uint32_t MdUtilInitPPPara(const MBITMAP* source, const MBITMAP* destination, const __tag_rect* sourceRect,
-                          const __tag_rect* destinationRect, MPPParam* param, MPPFormat* sourceFormat,
-                          MPPFormat* destinationFormat) {
+Result MdUtilInitPPPara(const MBITMAP* source, const MBITMAP* destination, const __tag_rect* sourceRect,
+                        const __tag_rect* destinationRect, MPPParam* param, MPPFormat* sourceFormat,
+                        MPPFormat* destinationFormat) {
     if (!source || !destination || !param || !sourceFormat || !destinationFormat) return kBadArgument;
     const bool upright = source->height > 0 && destination->height > 0;
     const bool upsideDown = source->height < 0 && destination->height < 0;
@@ -111,25 +111,25 @@ void MdUtilFlipUpDownRect(int32_t height, __tag_rect* rect) {
     if (rect) *rect = {rect->left, height - rect->bottom, rect->right, height - rect->top};
 }
 
-uint32_t MdBitmapCropRotFlipResampleEx_Dither(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
-                                              const __tag_rect* sourceRect, const __tag_rect* destinationRect,
-                                              uint32_t rotation, uint32_t flip, uint32_t dither) {
+Result MdBitmapCropRotFlipResampleEx_Dither(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
+                                            const __tag_rect* sourceRect, const __tag_rect* destinationRect,
+                                            uint32_t rotation, uint32_t flip, uint32_t dither) {
     ZEL_TRY(check(source, destination, sourceRect, destinationRect, rotation));
     return narrowed(
         convert(manager, *source, *destination, *sourceRect, *destinationRect, orientationOf(rotation, flip), dither),
         g_dwResampleReturn);
 }
 
-uint32_t MdBitmapCropRotFlipResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
-                                     const __tag_rect* sourceRect, const __tag_rect* destinationRect, uint32_t rotation,
-                                     uint32_t flip) {
+Result MdBitmapCropRotFlipResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
+                                   const __tag_rect* sourceRect, const __tag_rect* destinationRect, uint32_t rotation,
+                                   uint32_t flip) {
     return MdBitmapCropRotFlipResampleEx_Dither(manager, source, destination, sourceRect, destinationRect, rotation,
                                                 flip, 0);
 }
 
-uint32_t MdBitmapCropRotFlipResampleEx(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
-                                       const __tag_rect* sourceRect, const __tag_rect* destinationRect,
-                                       uint32_t rotation, uint32_t flip, uint32_t dither) {
+Result MdBitmapCropRotFlipResampleEx(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
+                                     const __tag_rect* sourceRect, const __tag_rect* destinationRect, uint32_t rotation,
+                                     uint32_t flip, uint32_t dither) {
     ZEL_TRY(check(source, destination, sourceRect, destinationRect, rotation));
     const bool to565 = destination->colorId == kColorRgb565 || destination->colorId == kColorBgr565;
     if (!dither || !to565)
@@ -148,24 +148,24 @@ uint32_t MdBitmapCropRotFlipResampleEx(ZMCMHandle manager, const MBITMAP* source
                                                 dither);
 }
 
-uint32_t MdBitmapCropResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
-                              const __tag_rect* sourceRect, const __tag_rect* destinationRect) {
+Result MdBitmapCropResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
+                            const __tag_rect* sourceRect, const __tag_rect* destinationRect) {
     return MdBitmapCropRotFlipResample(manager, source, destination, sourceRect, destinationRect, 0, kFlipNone);
 }
 
-uint32_t MdBitmapFlip(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t flip) {
+Result MdBitmapFlip(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t flip) {
     if (!source || !destination) return kBadArgument;
     const __tag_rect from = boundsOf(*source), to = boundsOf(*destination);
     return MdBitmapCropRotFlipResample(manager, source, destination, &from, &to, 0, flip);
 }
 
-uint32_t MdBitmapRotate(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t rotation) {
+Result MdBitmapRotate(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t rotation) {
     if (!source || !destination) return kBadArgument;
     const __tag_rect from = boundsOf(*source), to = boundsOf(*destination);
     return MdBitmapCropRotFlipResample(manager, source, destination, &from, &to, rotation, kFlipNone);
 }
 
-uint32_t MdBitmapCrop(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, const __tag_rect* rect) {
+Result MdBitmapCrop(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, const __tag_rect* rect) {
     if (!source || !destination || !rect) return kBadArgument;
     // A difference of 32 bits could overflow for a rectangle from outside.
     if (source->width > 0 && source->height > 0 && !MdUtilIsRectValid(rect, source->width, source->height))
@@ -174,21 +174,21 @@ uint32_t MdBitmapCrop(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destin
     return MdBitmapCropRotFlipResample(manager, source, destination, rect, &to, 0, kFlipNone);
 }
 
-uint32_t MdBitmapResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination) {
+Result MdBitmapResample(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination) {
     return MdBitmapFlip(manager, source, destination, kFlipNone);
 }
 
-uint32_t MdBitmapResampleEx(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t dither) {
+Result MdBitmapResampleEx(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t dither) {
     if (!source || !destination) return kBadArgument;
     const __tag_rect from = boundsOf(*source), to = boundsOf(*destination);
     return MdBitmapCropRotFlipResampleEx(manager, source, destination, &from, &to, 0, kFlipNone, dither);
 }
 
-uint32_t MdBitmapColorConvert(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination) {
+Result MdBitmapColorConvert(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination) {
     return MdBitmapColorConvertEx(manager, source, destination, 0);
 }
 
-uint32_t MdBitmapColorConvertEx(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t dither) {
+Result MdBitmapColorConvertEx(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t dither) {
     if (!source || !destination) return kBadArgument;
     if (source->width != destination->width || source->height != destination->height) return kUnsupported;
     return MdBitmapResampleEx(manager, source, destination, dither);

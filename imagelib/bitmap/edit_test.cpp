@@ -129,7 +129,7 @@ TEST_F(BitmapTest, EditsEveryColourId) {
             GuardedBitmap source(colorId, size.cx, size.cy), same(colorId, size.cx, size.cy),
                 turned(colorId, size.cy, size.cx), smaller(colorId, 1, 1);
             const __tag_rect bounds = all(source), corner = {size.cx - 1, size.cy - 1, size.cx, size.cy};
-            const auto isAnswer = [](uint32_t result) { return result == kOk || result == kUnsupported; };
+            const auto isAnswer = [](Result result) { return result == kOk || result == kUnsupported; };
             const uint32_t filled = MdBitmapFillColor(manager, &source, 0x406080, &bounds, nullptr, 100);
             EXPECT_TRUE(isAnswer(filled)) << filled;
             const uint32_t flipped = MdBitmapFlip(manager, &source, &same, kFlipLeftRight);

@@ -16,29 +16,29 @@ public:
     CodecEncoder& operator=(const CodecEncoder&) = delete;
 
     // The colour id is what the file holds; an encoder that cannot chooses the nearest.
-    uint32_t open(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, __tag_size size, uint32_t colorId) {
+    Result open(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, __tag_size size, uint32_t colorId) {
         if (size.cx < 1 || size.cy < 1) return kBadArgument;
         MEncCreateInfo info = {stream, uint32_t(size.cx), uint32_t(size.cy), MdUtilsNewColorID2Old(colorId), 1000,
                                1000};
         return MCodec_EncodeCreate(manager, &info, fileFormat, 0, &m_handle);
     }
     template <class Value>
-    uint32_t set(uint32_t id, Value value) {
+    Result set(uint32_t id, Value value) {
         return MCodec_SetProp(m_handle, id, &value, sizeof(value));
     }
     // They are not copied, and live until the end.
-    uint32_t setBytes(uint32_t id, uint8_t* bytes, uint32_t count) {
+    Result setBytes(uint32_t id, uint8_t* bytes, uint32_t count) {
         return MCodec_SetProp(m_handle, id, bytes, int32_t(count));
     }
     // The colour id of the lines that follow.
-    uint32_t takeColor(uint32_t colorId) { return set(kPropBandColor, MdUtilsNewColorID2Old(colorId)); }
-    uint32_t encode(const uint8_t* const planes[3], const int32_t pitches[3], int32_t lines) {
+    Result takeColor(uint32_t colorId) { return set(kPropBandColor, MdUtilsNewColorID2Old(colorId)); }
+    Result encode(const uint8_t* const planes[3], const int32_t pitches[3], int32_t lines) {
         return MCodec_EncodeScanlines(m_handle, planes, pitches, &lines);
     }
-    uint32_t encode(const MBITMAP& bitmap, int32_t lines) { return encode(bitmap.plane, bitmap.pitch, lines); }
+    Result encode(const MBITMAP& bitmap, int32_t lines) { return encode(bitmap.plane, bitmap.pitch, lines); }
 
     // Completes the file. The answer is the first failure: that of the work so far, or that of this last step.
-    uint32_t close(uint32_t result) {
+    Result close(Result result) {
         if (!m_handle) return result;
         const uint32_t ended = MCodec_Destroy(std::exchange(m_handle, nullptr));
         return result == kOk ? ended : result;

@@ -5,7 +5,7 @@
 
 namespace {
 
-uint32_t loadThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, uint32_t fast) {
+Result loadThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, uint32_t fast) {
     if (!stream || !bitmap) return kBadArgument;
     const KeepPosition keep(stream);
     MStreamSeek(stream, kFromStart, 0);
@@ -16,7 +16,7 @@ uint32_t loadThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap
     return MdBitmapLoadEx(manager, thumbnail.stream, format, bitmap, fast);
 }
 
-uint32_t loadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
+Result loadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
     if (!stream || !bitmap) return kBadArgument;
     const KeepPosition keep(stream);
     MStreamSeek(stream, kFromStart, 0);
@@ -35,7 +35,7 @@ uint32_t loadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat,
     return MdBitmapLoadEx(manager, stream, fileFormat, bitmap, fast);
 }
 
-uint32_t readSize(ZMCMHandle manager, MStreamHandle stream, int32_t* width, int32_t* height) {
+Result readSize(ZMCMHandle manager, MStreamHandle stream, int32_t* width, int32_t* height) {
     if (!manager || !stream) return kBadArgument;
     if (width) *width = 0;
     if (height) *height = 0;
@@ -52,43 +52,42 @@ uint32_t readSize(ZMCMHandle manager, MStreamHandle stream, int32_t* width, int3
 
 }  // namespace
 
-uint32_t MdBitmapLoadJPEGThumbEx(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, uint32_t fast) {
+Result MdBitmapLoadJPEGThumbEx(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, uint32_t fast) {
     return narrowed(loadThumbnail(manager, stream, bitmap, fast), g_dwLoadReturn);
 }
 
-uint32_t MdBitmapLoadJPEGThumb(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) {
+Result MdBitmapLoadJPEGThumb(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) {
     return MdBitmapLoadJPEGThumbEx(manager, stream, bitmap, 0);
 }
 
-uint32_t MdBitmapLoadJPEGThumbEx2(ZMCMHandle manager, const char* path, MBITMAP* bitmap, uint32_t fast) {
+Result MdBitmapLoadJPEGThumbEx2(ZMCMHandle manager, const char* path, MBITMAP* bitmap, uint32_t fast) {
     if (!path || !bitmap) return kBadArgument;
     return withFile(path, [&](MStreamHandle stream) { return MdBitmapLoadJPEGThumbEx(manager, stream, bitmap, fast); });
 }
 
-uint32_t MdBitmapLoadJPEGThumb2(ZMCMHandle manager, const char* path, MBITMAP* bitmap) {
+Result MdBitmapLoadJPEGThumb2(ZMCMHandle manager, const char* path, MBITMAP* bitmap) {
     return MdBitmapLoadJPEGThumbEx2(manager, path, bitmap, 0);
 }
 
-uint32_t MdImgGetJPEGThumbSize(ZMCMHandle manager, MStreamHandle stream, int32_t* width, int32_t* height) {
+Result MdImgGetJPEGThumbSize(ZMCMHandle manager, MStreamHandle stream, int32_t* width, int32_t* height) {
     return narrowed(readSize(manager, stream, width, height), g_dwLoadReturn);
 }
 
-uint32_t MdBitmapLoadFastEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
-                            uint32_t fast) {
+Result MdBitmapLoadFastEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                          uint32_t fast) {
     return narrowed(loadFast(manager, stream, fileFormat, bitmap, fast), g_dwLoadReturn);
 }
 
-uint32_t MdBitmapLoadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+Result MdBitmapLoadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
     return MdBitmapLoadFastEx(manager, stream, fileFormat, bitmap, 0);
 }
 
-uint32_t MdBitmapLoadFastEx2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap,
-                             uint32_t fast) {
+Result MdBitmapLoadFastEx2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
     if (!path || !bitmap) return kBadArgument;
     return withFile(
         path, [&](MStreamHandle stream) { return MdBitmapLoadFastEx(manager, stream, fileFormat, bitmap, fast); });
 }
 
-uint32_t MdBitmapLoadFast2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
+Result MdBitmapLoadFast2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
     return MdBitmapLoadFastEx2(manager, path, fileFormat, bitmap, 0);
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-uint32_t readSubFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t* subFormat) {
+Result readSubFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t* subFormat) {
     *subFormat = kSubFormatOther;
     MStreamSeek(stream, kFromStart, 0);
     CodecDecoder decoder;
@@ -16,7 +16,7 @@ uint32_t readSubFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t* subFo
     return kOk;
 }
 
-uint32_t readInfo(ZMCMHandle manager, MStreamHandle stream, MImgFileInfo* info) {
+Result readInfo(ZMCMHandle manager, MStreamHandle stream, MImgFileInfo* info) {
     if (!stream || !info) return kBadArgument;
     *info = {};
     const KeepPosition keep(stream);
@@ -24,14 +24,14 @@ uint32_t readInfo(ZMCMHandle manager, MStreamHandle stream, MImgFileInfo* info) 
     uint32_t format = kFormatUnknown, subFormat = 0;
     __tag_size size = {};
     int32_t bitCount = 0;
-    uint32_t result = MdUtilsGetImgInfoEx(stream, &format, &size, &subFormat, &bitCount);
+    Result result = MdUtilsGetImgInfoEx(stream, &format, &size, &subFormat, &bitCount);
     if (format == kFormatSvg) result = MImgGetFileInfo(manager, stream, &format, &size, nullptr, &bitCount);
     if (format == kFormatGif && result == kOk) result = readSubFormat(manager, stream, &subFormat);
     *info = {format, subFormat, uint32_t(size.cx), uint32_t(size.cy), uint32_t(bitCount)};
     return result;
 }
 
-uint32_t readTransparency(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t* transparent) {
+Result readTransparency(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t* transparent) {
     if (fileFormat == kFormatIco) *transparent = 1;
     if (fileFormat != kFormatPng && fileFormat != kFormatGif) return kOk;
     const KeepPosition keep(stream);
@@ -40,7 +40,7 @@ uint32_t readTransparency(ZMCMHandle manager, MStreamHandle stream, uint32_t fil
     ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
     if (fileFormat == kFormatPng) return decoder.get(kPropTransparentColor, *transparent);
     GIFFrameInfo frame = {};
-    const uint32_t result = decoder.get(kPropGifFrame, frame);
+    const Result result = decoder.get(kPropGifFrame, frame);
     *transparent = frame.hasTransparency;
     return result;
 }
@@ -62,21 +62,21 @@ uint32_t MdUtils_bSupportedFileFormat(uint32_t fileFormat) {
     }
 }
 
-uint32_t MdGetImgFileFormat(ZMCMHandle, MStreamHandle stream, uint32_t* fileFormat) {
+Result MdGetImgFileFormat(ZMCMHandle, MStreamHandle stream, uint32_t* fileFormat) {
     if (!fileFormat) return kBadArgument;
     return narrowed(MdUtilsGetImgInfoEx(stream, fileFormat, nullptr, nullptr, nullptr), g_dwFileFrmtReturn);
 }
 
-uint32_t MdGetImgFileInfo(ZMCMHandle manager, MStreamHandle stream, MImgFileInfo* info) {
+Result MdGetImgFileInfo(ZMCMHandle manager, MStreamHandle stream, MImgFileInfo* info) {
     return narrowed(readInfo(manager, stream, info), g_dwFileInfoReturn);
 }
 
-uint32_t MdUtilsImgGetFileInfo(ZMCMHandle manager, MStreamHandle stream, uint32_t* format, __tag_size* size,
-                               uint32_t* subFormat, int32_t* bitCount) {
+Result MdUtilsImgGetFileInfo(ZMCMHandle manager, MStreamHandle stream, uint32_t* format, __tag_size* size,
+                             uint32_t* subFormat, int32_t* bitCount) {
     return MImgGetFileInfo(manager, stream, format, size, subFormat, bitCount);
 }
 
-uint32_t MdUtilsImgIsTransparent(ZMCMHandle manager, MStreamHandle stream, uint32_t* transparent) {
+Result MdUtilsImgIsTransparent(ZMCMHandle manager, MStreamHandle stream, uint32_t* transparent) {
     if (!manager || !stream || !transparent) return kBadArgument;
     *transparent = 0;
     uint32_t format = kFormatUnknown;

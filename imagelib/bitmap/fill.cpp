@@ -31,7 +31,7 @@ uint8_t* pixelAt(const MBITMAP& bitmap, int32_t x, int32_t y, int32_t bytes) {
 }
 
 // The first line pixel by pixel, all others as copies of it. Colours of 24- and 32-bit pixels are bytes 0 to 2.
-uint32_t FillColorFast(const MBITMAP* bitmap, const uint8_t color[3], const __tag_rect* rect) {
+Result FillColorFast(const MBITMAP* bitmap, const uint8_t color[3], const __tag_rect* rect) {
     if (!bitmap || !rect || !bitmap->plane[0]) return kBadArgument;
     const int32_t bytes = int32_t(bitmap->colorId >> 24 & 15) - 3;
     uint8_t pixel[4] = {color[0], color[1], color[2], 255};
@@ -76,8 +76,7 @@ void blendBytes(const MBITMAP& bitmap, int32_t bytes, const uint8_t color[3], co
 }
 
 // Works on whole chroma samples, so an odd last column or line stays.
-uint32_t fillYuv(ZMCMHandle manager, const MBITMAP& bitmap, const uint8_t color[3], __tag_rect rect,
-                 const Cover& cover) {
+Result fillYuv(ZMCMHandle manager, const MBITMAP& bitmap, const uint8_t color[3], __tag_rect rect, const Cover& cover) {
     if (!bitmap.plane[1] || !bitmap.plane[2]) return kBadArgument;
     uint8_t yuv[3];
     const auto convert = bitmap.colorId == kColorYuvPlanar22 ? MdUtilRGB2YUV : MdUtilRGB2YUV_YCbCr;
@@ -97,7 +96,7 @@ uint32_t fillYuv(ZMCMHandle manager, const MBITMAP& bitmap, const uint8_t color[
     return kOk;
 }
 
-uint32_t fill(ZMCMHandle manager, const MBITMAP& bitmap, uint32_t color, const __tag_rect& rect, const Cover& cover) {
+Result fill(ZMCMHandle manager, const MBITMAP& bitmap, uint32_t color, const __tag_rect& rect, const Cover& cover) {
     const uint8_t forward[3] = {uint8_t(color >> 16), uint8_t(color >> 8), uint8_t(color)};
     const uint8_t backward[3] = {forward[2], forward[1], forward[0]};
     const bool plain = !cover.mask && cover.opacity == 100;
@@ -140,8 +139,8 @@ bool canFill(uint32_t colorId) {
     }
 }
 
-uint32_t convertPixel(ZMCMHandle manager, uint32_t colorId, const uint8_t (&pixel)[4], uint8_t* y, uint8_t* u,
-                      uint8_t* v) {
+Result convertPixel(ZMCMHandle manager, uint32_t colorId, const uint8_t (&pixel)[4], uint8_t* y, uint8_t* u,
+                    uint8_t* v) {
     if (!y || !u || !v) return kBadArgument;
     const MPPFormat to = {colorId, 1, 1, nullptr}, from = {kColorBgr24, 1, 1, nullptr};
     MPPParam param = {};
@@ -149,7 +148,7 @@ uint32_t convertPixel(ZMCMHandle manager, uint32_t colorId, const uint8_t (&pixe
     param.alpha = 255;
     MdPPWrapperHandle wrapper = nullptr;
     MPPHandle conversion = nullptr;
-    uint32_t result = MdPPWrapperCreateEx(manager, &wrapper, &to, &from, &param, &conversion);
+    Result result = MdPPWrapperCreateEx(manager, &wrapper, &to, &from, &param, &conversion);
     if (result != kOk) return result;
     // A block of chroma samples may be written as a whole.
     uint8_t planes[3][16] = {};
@@ -168,18 +167,18 @@ uint32_t convertPixel(ZMCMHandle manager, uint32_t colorId, const uint8_t (&pixe
 
 }  // namespace
 
-uint32_t MdUtilRGB2YUV(ZMCMHandle manager, uint8_t byte2, uint8_t byte1, uint8_t byte0, uint8_t* y, uint8_t* u,
-                       uint8_t* v) {
+Result MdUtilRGB2YUV(ZMCMHandle manager, uint8_t byte2, uint8_t byte1, uint8_t byte0, uint8_t* y, uint8_t* u,
+                     uint8_t* v) {
     return convertPixel(manager, kColorYuvPlanar22, {byte0, byte1, byte2, 0}, y, u, v);
 }
 
-uint32_t MdUtilRGB2YUV_YCbCr(ZMCMHandle manager, uint8_t byte2, uint8_t byte1, uint8_t byte0, uint8_t* y, uint8_t* u,
-                             uint8_t* v) {
+Result MdUtilRGB2YUV_YCbCr(ZMCMHandle manager, uint8_t byte2, uint8_t byte1, uint8_t byte0, uint8_t* y, uint8_t* u,
+                           uint8_t* v) {
     return convertPixel(manager, withYuvRange(kColorYuvPlanar22, kYuvBt601Full), {byte0, byte1, byte2, 0}, y, u, v);
 }
 
-uint32_t MdBitmapFillColor(ZMCMHandle manager, MBITMAP* bitmap, uint32_t color, const __tag_rect* rect,
-                           const MBITMAP* mask, int32_t opacity) {
+Result MdBitmapFillColor(ZMCMHandle manager, MBITMAP* bitmap, uint32_t color, const __tag_rect* rect,
+                         const MBITMAP* mask, int32_t opacity) {
     if (!bitmap || !rect) return kBadArgument;
     opacity = std::clamp(opacity, 0, 100);
     if (!mask && opacity == 0) return kOk;

@@ -15,7 +15,7 @@ enum class Copy { kExtract, kPaste };
 
 // Between a whole bitmap and a rectangle of another: `kPaste` puts the source there, `kExtract` takes it from there.
 // Only what both have is copied.
-uint32_t s_BITMAPPixelCopy(const MBITMAP& destination, const MBITMAP& source, __tag_rect rect, Copy direction) {
+Result s_BITMAPPixelCopy(const MBITMAP& destination, const MBITMAP& source, __tag_rect rect, Copy direction) {
     if (destination.colorId != source.colorId || colorFamily(source.colorId) != kFamilyRgb) return kUnsupported;
     PlaneLayout layout;
     ZEL_TRY(PlaneLayout::of(source.colorId, &layout));
@@ -37,7 +37,7 @@ __tag_rect centred(__tag_size size, const MBITMAP& bitmap) {
 }
 
 // Asks a JPEG decoder for the window of the scaled picture, so that there never is more than that.
-uint32_t askForWindow(CodecDecoder& decoder, __tag_size image, const FittedPicture& fitted, uint32_t colorId) {
+Result askForWindow(CodecDecoder& decoder, __tag_size image, const FittedPicture& fitted, uint32_t colorId) {
     decoder.set(kPropRegion, __tag_rect{0, 0, image.cx, image.cy});
     ZEL_TRY(decoder.set(kPropOutputRegion, fitted.window));
     ZEL_TRY(decoder.set(kPropOutputSize, fitted.size));
@@ -50,8 +50,8 @@ FittedPicture fitWhole(__tag_size picture, __tag_size box, int32_t fitMode) {
     return fitPicture(picture, box, fitMode, false);
 }
 
-uint32_t MdImgGetJPGBitmapWithFitMode(ZMCMHandle manager, MStreamHandle stream, const MBITMAP& bitmap, int32_t fitMode,
-                                      FitRule fit = fitWhole) {
+Result MdImgGetJPGBitmapWithFitMode(ZMCMHandle manager, MStreamHandle stream, const MBITMAP& bitmap, int32_t fitMode,
+                                    FitRule fit = fitWhole) {
     if (!isFitMode(fitMode)) return kBadArgument;
     const KeepPosition keep(stream);
     MStreamSeek(stream, kFromStart, 0);
@@ -71,7 +71,7 @@ uint32_t MdImgGetJPGBitmapWithFitMode(ZMCMHandle manager, MStreamHandle stream, 
 }
 
 // Other formats may be transparent. What the bitmap holds goes along as their background.
-uint32_t MdImgGetBitmapWithFitMode(ZMCMHandle manager, MStreamHandle stream, MBITMAP& bitmap, int32_t fitMode) {
+Result MdImgGetBitmapWithFitMode(ZMCMHandle manager, MStreamHandle stream, MBITMAP& bitmap, int32_t fitMode) {
     if (!isFitMode(fitMode)) return kBadArgument;
     uint32_t format = kFormatUnknown;
     __tag_size image = {};
@@ -91,20 +91,20 @@ uint32_t MdImgGetBitmapWithFitMode(ZMCMHandle manager, MStreamHandle stream, MBI
                    : MdBitmapCrop(manager, &work, &bitmap, &fitted.window);
 }
 
-uint32_t loadPreview(ZMCMHandle manager, MStreamHandle stream, const Thumbnail& thumbnail, const MBITMAP& bitmap,
-                     int32_t fitMode) {
+Result loadPreview(ZMCMHandle manager, MStreamHandle stream, const Thumbnail& thumbnail, const MBITMAP& bitmap,
+                   int32_t fitMode) {
     MImgFileInfo photo;
     if (thumbnail.result != kOk || MdGetImgFileInfo(manager, stream, &photo) != kOk) return kUnsupported;
     const bool isSmall = int64_t{photo.width} < bitmap.width && int64_t{photo.height} < bitmap.height;
     return MdImgGetJPGBitmapWithFitMode(manager, thumbnail.stream, bitmap, fitMode, isSmall ? fitWhole : fitPreview);
 }
 
-uint32_t loadJpeg(ZMCMHandle manager, MStreamHandle stream, const MBITMAP& bitmap, int32_t fitMode,
-                  uint32_t thumbnailMode) {
+Result loadJpeg(ZMCMHandle manager, MStreamHandle stream, const MBITMAP& bitmap, int32_t fitMode,
+                uint32_t thumbnailMode) {
     if (thumbnailMode != kThumbnailNever) {
         const Thumbnail thumbnail(stream);
         uint32_t format = kFormatUnknown;
-        uint32_t result = kUnsupported;
+        Result result = kUnsupported;
         if (thumbnailMode == kThumbnailPreview)
             result = loadPreview(manager, stream, thumbnail, bitmap, fitMode);
         else if (thumbnail.covers(manager, bitmap, &format))
@@ -114,8 +114,8 @@ uint32_t loadJpeg(ZMCMHandle manager, MStreamHandle stream, const MBITMAP& bitma
     return MdImgGetJPGBitmapWithFitMode(manager, stream, bitmap, fitMode);
 }
 
-uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, int32_t fitMode,
-              uint32_t thumbnailMode) {
+Result load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, int32_t fitMode,
+            uint32_t thumbnailMode) {
     if (!stream || !bitmap) return kBadArgument;
     const KeepPosition keep(stream);
     MStreamSeek(stream, kFromStart, 0);
@@ -130,7 +130,7 @@ uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBI
                                                    : MdImgGetBitmapWithFitMode(manager, stream, *bitmap, fitMode));
 }
 
-uint32_t decodeThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP& bitmap, int32_t fitMode, bool shrink) {
+Result decodeThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP& bitmap, int32_t fitMode, bool shrink) {
     if (!isFitMode(fitMode) || fitMode == kFitInside) return kBadArgument;
     if (bitmap.width < 1 || bitmap.height < 1) return kUnsupported;
     const Thumbnail thumbnail(stream);
@@ -150,23 +150,22 @@ uint32_t decodeThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP& bitm
 
 }  // namespace
 
-uint32_t MdBitmapLoadWithFitMode(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
-                                 int32_t fitMode, uint32_t thumbnailMode) {
+Result MdBitmapLoadWithFitMode(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                               int32_t fitMode, uint32_t thumbnailMode) {
     return narrowed(load(manager, stream, fileFormat, bitmap, fitMode, thumbnailMode), g_dwLoadReturn);
 }
 
-uint32_t MdBitmapLoadWithFitMode2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap,
-                                  int32_t fitMode, uint32_t thumbnailMode) {
+Result MdBitmapLoadWithFitMode2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap,
+                                int32_t fitMode, uint32_t thumbnailMode) {
     if (!path || !bitmap) return kBadArgument;
     return withFile(path, [&](MStreamHandle stream) {
         return MdBitmapLoadWithFitMode(manager, stream, fileFormat, bitmap, fitMode, thumbnailMode);
     });
 }
 
-uint32_t MdImgGetJPEGThumb(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, int32_t fitMode,
-                           uint32_t shrink) {
+Result MdImgGetJPEGThumb(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, int32_t fitMode, uint32_t shrink) {
     if (!bitmap) return kBadArgument;
-    const uint32_t result = decodeThumbnail(manager, stream, *bitmap, fitMode, shrink != 0);
+    const Result result = decodeThumbnail(manager, stream, *bitmap, fitMode, shrink != 0);
     if (result != kOk) MdBitmapFree(bitmap);
     return result;
 }

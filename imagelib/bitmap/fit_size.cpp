@@ -44,7 +44,7 @@ void _CalcFitImageSizeUpResample(int32_t boxWidth, int32_t boxHeight, int32_t* w
     *height = widthGoverns ? scaled(h, ratioX) : boxHeight;
 }
 
-uint32_t MdUtilsCalcFitin_OutSize(__tag_size* size, __tag_rect* window, const __tag_size* box, bool crop, bool shrink) {
+Result MdUtilsCalcFitin_OutSize(__tag_size* size, __tag_rect* window, const __tag_size* box, bool crop, bool shrink) {
     if (!size || !window || !box) return kBadArgument;
     const bool isLargerOneWay =
         (size->cx > box->cx && size->cy < box->cy) || (size->cx < box->cx && size->cy > box->cy);
@@ -58,7 +58,7 @@ uint32_t MdUtilsCalcFitin_OutSize(__tag_size* size, __tag_rect* window, const __
     return kOk;
 }
 
-uint32_t MdUtilsCalcFitin_OutSizeUpResample(__tag_size* size, __tag_rect* window, const __tag_size* box, bool crop) {
+Result MdUtilsCalcFitin_OutSizeUpResample(__tag_size* size, __tag_rect* window, const __tag_size* box, bool crop) {
     if (!size || !window || !box) return kBadArgument;
     _CalcFitImageSizeUpResample(box->cx, box->cy, &size->cx, &size->cy, !crop);
     *window = crop ? middleOf(size, *box) : __tag_rect{0, 0, size->cx, size->cy};

@@ -14,9 +14,9 @@ struct FittedPicture {
 void _CalcFitImageSizeUpResample(int32_t boxWidth, int32_t boxHeight, int32_t* width, int32_t* height, bool inside);
 // The size is the picture's and becomes the scaled one. `crop` covers the box and shows its middle; with `shrink` only
 // if the picture is larger both ways. Pictures inside the box stay as they are.
-uint32_t MdUtilsCalcFitin_OutSize(__tag_size* size, __tag_rect* window, const __tag_size* box, bool crop, bool shrink);
+Result MdUtilsCalcFitin_OutSize(__tag_size* size, __tag_rect* window, const __tag_size* box, bool crop, bool shrink);
 // The same, and small pictures grow to the box.
-uint32_t MdUtilsCalcFitin_OutSizeUpResample(__tag_size* size, __tag_rect* window, const __tag_size* box, bool crop);
+Result MdUtilsCalcFitin_OutSizeUpResample(__tag_size* size, __tag_rect* window, const __tag_size* box, bool crop);
 
 FittedPicture fitPicture(__tag_size picture, __tag_size box, int32_t fitMode, bool shrink);
 // What a thumbnail becomes that stands for its photo.

@@ -16,8 +16,8 @@ struct MdBandEncoderRecord {
 
 namespace {
 
-uint32_t encode(ZMCMHandle manager, const MdBandEncoderRecord& record, MStreamHandle stream, const MBITMAP& bitmap,
-                int32_t firstLine, int32_t lineCount) {
+Result encode(ZMCMHandle manager, const MdBandEncoderRecord& record, MStreamHandle stream, const MBITMAP& bitmap,
+              int32_t firstLine, int32_t lineCount) {
     if (!hasPlanes(bitmap) || bitmap.width != record.size.cx || firstLine < 0 || lineCount < 1 ||
         lineCount > bitmap.height - firstLine)
         return kBadArgument;
@@ -25,7 +25,7 @@ uint32_t encode(ZMCMHandle manager, const MdBandEncoderRecord& record, MStreamHa
     ZEL_TRY(PlaneLayout::of(bitmap.colorId, &layout));
     const Planes planes = planesOf(bitmap).at(layout, 0, firstLine);
     CodecEncoder encoder;
-    uint32_t result = encoder.open(manager, stream, kFormatJpeg, record.size, bitmap.colorId);
+    Result result = encoder.open(manager, stream, kFormatJpeg, record.size, bitmap.colorId);
     if (result == kOk) result = encoder.set(kPropQuality, record.quality);
     if (result == kOk) result = encoder.takeColor(bitmap.colorId);
     if (result == kOk) result = encoder.set(kPropJoinableStrips, uint32_t{1});
@@ -35,21 +35,21 @@ uint32_t encode(ZMCMHandle manager, const MdBandEncoderRecord& record, MStreamHa
 
 }  // namespace
 
-uint32_t MdMultiThread_CreateEncoder(int32_t width, int32_t height, uint32_t fileFormat, int32_t quality,
-                                     MdBandEncoderHandle* encoder) {
+Result MdMultiThread_CreateEncoder(int32_t width, int32_t height, uint32_t fileFormat, int32_t quality,
+                                   MdBandEncoderHandle* encoder) {
     if (!encoder || fileFormat != kFormatJpeg || quality < 0 || quality > 100) return kBadArgument;
     *encoder = new (std::nothrow) MdBandEncoderRecord{{width, height}, std::max(uint32_t(quality), kLowestQuality)};
     return *encoder ? kOk : kNoMemory;
 }
 
-uint32_t MdMultiThread_Encode(ZMCMHandle manager, MdBandEncoderHandle encoder, MStreamHandle stream,
-                              const MBITMAP* bitmap, const int32_t* firstLine, const int32_t* lineCount) {
+Result MdMultiThread_Encode(ZMCMHandle manager, MdBandEncoderHandle encoder, MStreamHandle stream,
+                            const MBITMAP* bitmap, const int32_t* firstLine, const int32_t* lineCount) {
     if (!manager || !encoder || !stream || !bitmap || !firstLine || !lineCount) return kBadArgument;
     return narrowed(encode(manager, *encoder, stream, *bitmap, *firstLine, *lineCount), g_dwSaveReturn);
 }
 
-uint32_t MdMultiThread_AttachStream(MdBandEncoderHandle encoder, MStreamHandle output, MStreamHandle first,
-                                    MStreamHandle second) {
+Result MdMultiThread_AttachStream(MdBandEncoderHandle encoder, MStreamHandle output, MStreamHandle first,
+                                  MStreamHandle second) {
     if (!encoder || !output || !first) return kBadArgument;
     if (!second) return MdUtilCopyStream(first, output);
     Block end;
@@ -67,13 +67,13 @@ uint32_t MdMultiThread_AttachStream(MdBandEncoderHandle encoder, MStreamHandle o
     return writeAll(output, joined.data(), joinedBytes);
 }
 
-uint32_t MdMultiThread_DestoryEncoder(MdBandEncoderHandle encoder) {
+Result MdMultiThread_DestoryEncoder(MdBandEncoderHandle encoder) {
     if (!encoder) return kBadArgument;
     delete encoder;
     return kOk;
 }
 
-uint32_t MdUtilsJpgAttachStream(void* first, uint32_t* firstBytes, uint32_t joinable, const void* second,
-                                uint32_t secondBytes, uint32_t capacity) {
+Result MdUtilsJpgAttachStream(void* first, uint32_t* firstBytes, uint32_t joinable, const void* second,
+                              uint32_t secondBytes, uint32_t capacity) {
     return MdUtilsJpgEncoderAttachStream(first, firstBytes, joinable, second, secondBytes, capacity);
 }

@@ -7,8 +7,8 @@
 
 // The decoder is set up for the scaled picture; the window is the part of it that is written. Without an encoder the
 // bands are only decoded.
-inline uint32_t copyBands(CodecDecoder& decoder, const __tag_rect& window, uint32_t colorId, int32_t bandLines,
-                          CodecEncoder* encoder) {
+inline Result copyBands(CodecDecoder& decoder, const __tag_rect& window, uint32_t colorId, int32_t bandLines,
+                        CodecEncoder* encoder) {
     OwnedBitmap band;
     // A band that begins between two chroma lines may touch one more of them.
     ZEL_TRY(band.allocate(colorId, widthOf(window), bandLines + 2));

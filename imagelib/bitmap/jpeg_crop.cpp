@@ -7,7 +7,7 @@ namespace {
 constexpr uint32_t kQuality = 90;
 
 // What the photo itself is made of, where a bitmap can be that.
-uint32_t nativeColorOf(CodecDecoder& decoder) {
+Result nativeColorOf(CodecDecoder& decoder) {
     uint32_t oldColor = 0;
     decoder.get(kPropSourceColor, oldColor);
     const uint32_t colorId = MdUtilsOldColorID2New(oldColor);
@@ -15,8 +15,8 @@ uint32_t nativeColorOf(CodecDecoder& decoder) {
     return smallest.allocate(colorId, 1, 1) == kOk ? colorId : withYuvRange(kColorYuvPlanar22, kYuvBt601Full);
 }
 
-uint32_t cut(ZMCMHandle manager, MStreamHandle source, __tag_size image, __tag_rect rect, uint32_t fileFormat,
-             MStreamHandle destination) {
+Result cut(ZMCMHandle manager, MStreamHandle source, __tag_size image, __tag_rect rect, uint32_t fileFormat,
+           MStreamHandle destination) {
     uint32_t sourceFormat = kFormatUnknown;
     ZEL_TRY(MdGetImgFileFormat(manager, source, &sourceFormat));
     if (sourceFormat != kFormatJpeg) return kBadArgument;
@@ -35,14 +35,14 @@ uint32_t cut(ZMCMHandle manager, MStreamHandle source, __tag_size image, __tag_r
     ZEL_TRY(askForColor(decoder, colorId));
 
     CodecEncoder encoder;
-    uint32_t result = encoder.open(manager, destination, fileFormat, {widthOf(rect), heightOf(rect)}, colorId);
+    Result result = encoder.open(manager, destination, fileFormat, {widthOf(rect), heightOf(rect)}, colorId);
     if (result == kOk && fileFormat == kFormatJpeg) result = encoder.set(kPropQuality, kQuality);
     if (result == kOk) result = encoder.takeColor(colorId);
     if (result == kOk) result = copyBands(decoder, rect, colorId, 16, &encoder);
     return encoder.close(result);
 }
 
-uint32_t check(ZMCMHandle manager, int32_t width, int32_t height, const __tag_rect* rect, uint32_t fileFormat) {
+Result check(ZMCMHandle manager, int32_t width, int32_t height, const __tag_rect* rect, uint32_t fileFormat) {
     const bool isWritable = fileFormat == kFormatBmp || fileFormat == kFormatJpeg || fileFormat == kFormatPng;
     return manager && width > 0 && height > 0 && MdUtilIsRectValid(rect, width, height) && isWritable ? kOk
                                                                                                       : kBadArgument;
@@ -50,15 +50,15 @@ uint32_t check(ZMCMHandle manager, int32_t width, int32_t height, const __tag_re
 
 }  // namespace
 
-uint32_t MdBitmapJpgFileCrop(ZMCMHandle manager, MStreamHandle source, int32_t width, int32_t height,
-                             const __tag_rect* rect, uint32_t fileFormat, MStreamHandle destination) {
+Result MdBitmapJpgFileCrop(ZMCMHandle manager, MStreamHandle source, int32_t width, int32_t height,
+                           const __tag_rect* rect, uint32_t fileFormat, MStreamHandle destination) {
     if (!source || !destination) return kBadArgument;
     ZEL_TRY(check(manager, width, height, rect, fileFormat));
     const uint32_t position = MStreamTell(source);
     // In memory first: the destination may be the source.
     const OwnedStream stream(memoryStream());
     if (!stream) return kNoMemory;
-    if (const uint32_t result = cut(manager, source, {width, height}, *rect, fileFormat, stream)) {
+    if (const Result result = cut(manager, source, {width, height}, *rect, fileFormat, stream)) {
         if (position <= INT32_MAX) MStreamSeek(source, kFromStart, int32_t(position));
         return narrowed(result, g_dwLoadReturn);
     }
@@ -66,14 +66,14 @@ uint32_t MdBitmapJpgFileCrop(ZMCMHandle manager, MStreamHandle source, int32_t w
     return MdUtilCopyStream(stream, destination);
 }
 
-uint32_t MdBitmapJpgFileCrop2(ZMCMHandle manager, const char* source, int32_t width, int32_t height,
-                              const __tag_rect* rect, uint32_t fileFormat, const char* destination) {
+Result MdBitmapJpgFileCrop2(ZMCMHandle manager, const char* source, int32_t width, int32_t height,
+                            const __tag_rect* rect, uint32_t fileFormat, const char* destination) {
     if (!source || !destination) return kBadArgument;
     ZEL_TRY(check(manager, width, height, rect, fileFormat));
     const OwnedStream from(MStreamOpenFromFileS(source, kOpenToRead));
     if (!from) return kReadFailed;
     NewFile to(destination);
     if (!to.stream()) return kWriteFailed;
-    const uint32_t result = MdBitmapJpgFileCrop(manager, from, width, height, rect, fileFormat, to.stream());
+    const Result result = MdBitmapJpgFileCrop(manager, from, width, height, rect, fileFormat, to.stream());
     return result == kOk && !to.commit() ? kWriteFailed : result;
 }

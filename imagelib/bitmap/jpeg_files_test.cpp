@@ -24,7 +24,7 @@ TEST_F(BitmapTest, ResizesWithinABudget) {
     const TestStream small(jpegOf(manager, 250, 200)), large(jpegOf(manager, 900, 700));
     const auto resized = [&](const TestStream& source, __tag_size size, int32_t budget) {
         const TestStream target("something longer than nothing");
-        const uint32_t result = MdFileResizeStream(manager, source.handle, size.cx, size.cy, budget, target.handle);
+        const Result result = MdFileResizeStream(manager, source.handle, size.cx, size.cy, budget, target.handle);
         EXPECT_EQ(result == kOk, target.content().size() != 29);
         return result == kOk ? target.content() : std::string();
     };

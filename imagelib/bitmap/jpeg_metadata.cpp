@@ -25,8 +25,8 @@ struct FreeBlock {
 using OwnedRecord = std::unique_ptr<MeExifInfo, FreeRecord>;
 using OwnedBlock = std::unique_ptr<uint8_t, FreeBlock>;
 
-uint32_t turnThumbnail(ZMCMHandle manager, const Thumbnail& thumbnail, const PhotoTurn& turn, uint32_t colorId,
-                       Block& jpeg, uint32_t* bytes) {
+Result turnThumbnail(ZMCMHandle manager, const Thumbnail& thumbnail, const PhotoTurn& turn, uint32_t colorId,
+                     Block& jpeg, uint32_t* bytes) {
     if (turn.transform == kTransformNone) return readAll(thumbnail.stream, jpeg, bytes);
     OwnedBitmap original, turned;
     original.colorId = colorId;
@@ -43,8 +43,8 @@ uint32_t turnThumbnail(ZMCMHandle manager, const Thumbnail& thumbnail, const Pho
 }
 
 // Null when the source has no EXIF data.
-uint32_t makeExif(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& turn, uint32_t colorId, __tag_size size,
-                  OwnedBlock& block, int32_t* bytes) {
+Result makeExif(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& turn, uint32_t colorId, __tag_size size,
+                OwnedBlock& block, int32_t* bytes) {
     MStreamSeek(source, kFromStart, 0);
     MeExifInfo* found = nullptr;
     const uint32_t read = MeGetExifInfo(source, &found, 1);
@@ -88,8 +88,8 @@ uint32_t turnedColor(uint32_t colorId, const PhotoTurn& turn) {
     return layout == kColorYuvPlanar21 ? kColorYuvPlanar12 | range : colorId;
 }
 
-uint32_t makeTurnedMetadata(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& turn, uint32_t colorId,
-                            __tag_size size, bool keepsCoefficients, Block& segments, uint32_t* bytes) {
+Result makeTurnedMetadata(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& turn, uint32_t colorId,
+                          __tag_size size, bool keepsCoefficients, Block& segments, uint32_t* bytes) {
     const KeepPosition keep(source);
     *bytes = 0;
     OwnedBlock exif;

@@ -22,5 +22,5 @@ uint32_t turnedColor(uint32_t colorId, const PhotoTurn& turn);
 
 // The segments for a new file: the source's EXIF data with the new size and a turned thumbnail, and its other metadata
 // as they are. Empty when there are none. Adobe's segment belongs to coefficients that are copied.
-uint32_t makeTurnedMetadata(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& turn, uint32_t colorId,
-                            __tag_size size, bool keepsCoefficients, Block& segments, uint32_t* bytes);
+Result makeTurnedMetadata(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& turn, uint32_t colorId,
+                          __tag_size size, bool keepsCoefficients, Block& segments, uint32_t* bytes);

@@ -16,8 +16,7 @@ constexpr uint32_t kYuv = withYuvRange(kColorYuvPlanar22, kYuvBt601Full);
 constexpr uint32_t kGray = withYuvRange(kColorGray8, kYuvBt601Full);
 
 // Grey stays grey, everything else is written as 4:2:0.
-uint32_t openAtSize(ZMCMHandle manager, MStreamHandle source, __tag_size size, CodecDecoder& decoder,
-                    uint32_t* colorId) {
+Result openAtSize(ZMCMHandle manager, MStreamHandle source, __tag_size size, CodecDecoder& decoder, uint32_t* colorId) {
     MStreamSeek(source, kFromStart, 0);
     ZEL_TRY(MCodec_DecodeCreate(manager, source, 0, &decoder.handle));
     uint32_t native = 0;
@@ -27,20 +26,20 @@ uint32_t openAtSize(ZMCMHandle manager, MStreamHandle source, __tag_size size, C
     return askForColor(decoder, *colorId);
 }
 
-uint32_t s_CodecFileByLine(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, __tag_size size,
-                           uint32_t quality) {
+Result s_CodecFileByLine(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, __tag_size size,
+                         uint32_t quality) {
     CodecDecoder decoder;
     uint32_t colorId = 0;
     ZEL_TRY(openAtSize(manager, source, size, decoder, &colorId));
     CodecEncoder encoder;
-    uint32_t result = encoder.open(manager, destination, kFormatJpeg, size, colorId);
+    Result result = encoder.open(manager, destination, kFormatJpeg, size, colorId);
     if (result == kOk) result = encoder.set(kPropQuality, quality);
     if (result == kOk) result = encoder.takeColor(colorId);
     if (result == kOk) result = copyBands(decoder, {0, 0, size.cx, size.cy}, colorId, 16, &encoder);
     return encoder.close(result);
 }
 
-uint32_t replaceWith(MStreamHandle result, MStreamHandle destination) {
+Result replaceWith(MStreamHandle result, MStreamHandle destination) {
     if (MStreamSeek(destination, kFromStart, 0) != 0) return kSeekFailed;
     ZEL_TRY(MdUtilCopyStream(result, destination));
     return MStreamSetSize(destination, MStreamGetSize(result)) == 0 ? kOk : kWriteFailed;
@@ -52,8 +51,8 @@ struct Trial {
 };
 
 // Encodes a copy in several qualities until it keeps the budget, and tells the last one.
-uint32_t s_GetFitQuality(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, __tag_size size,
-                         int32_t budget, Trial& trial) {
+Result s_GetFitQuality(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, __tag_size size,
+                       int32_t budget, Trial& trial) {
     const __tag_size tried = {std::max(size.cx / trial.divisor, 1), std::max(size.cy / trial.divisor, 1)};
     OwnedBitmap copy;
     {
@@ -74,8 +73,8 @@ uint32_t s_GetFitQuality(ZMCMHandle manager, MStreamHandle source, MStreamHandle
     return kBadArgument;
 }
 
-uint32_t s_MdAutoResize(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, __tag_size size,
-                        int32_t budget) {
+Result s_MdAutoResize(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, __tag_size size,
+                      int32_t budget) {
     uint32_t format = kFormatUnknown;
     __tag_size image = {};
     int32_t bits = 0;
@@ -106,21 +105,21 @@ uint32_t s_MdAutoResize(ZMCMHandle manager, MStreamHandle source, MStreamHandle 
 
 }  // namespace
 
-uint32_t MdFileResizeStream(ZMCMHandle manager, MStreamHandle source, int32_t width, int32_t height, int32_t budget,
-                            MStreamHandle destination) {
+Result MdFileResizeStream(ZMCMHandle manager, MStreamHandle source, int32_t width, int32_t height, int32_t budget,
+                          MStreamHandle destination) {
     if (!manager || !source || !destination || width < 1 || height < 1) return kBadArgument;
-    const uint32_t result = s_MdAutoResize(manager, source, destination, {width, height}, budget);
+    const Result result = s_MdAutoResize(manager, source, destination, {width, height}, budget);
     MStreamSeek(source, kFromStart, 0);
     return narrowed(result, g_dwFileResizeReturn);
 }
 
-uint32_t MdFileResize(ZMCMHandle manager, const char* source, int32_t width, int32_t height, int32_t budget,
-                      const char* destination) {
+Result MdFileResize(ZMCMHandle manager, const char* source, int32_t width, int32_t height, int32_t budget,
+                    const char* destination) {
     if (!manager || !source || !destination || width < 1 || height < 1) return kBadArgument;
     return withFile(source, [&](MStreamHandle from) {
         NewFile to(destination);
         if (!to.stream()) return kWriteFailed;
-        const uint32_t result = MdFileResizeStream(manager, from, width, height, budget, to.stream());
+        const Result result = MdFileResizeStream(manager, from, width, height, budget, to.stream());
         return result == kOk && !to.commit() ? kWriteFailed : result;
     });
 }

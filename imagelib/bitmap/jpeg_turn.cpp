@@ -48,7 +48,7 @@ public:
     LosslessEditor(const LosslessEditor&) = delete;
     LosslessEditor& operator=(const LosslessEditor&) = delete;
 
-    uint32_t open(ZMCMHandle manager, MStreamHandle source, MStreamHandle output) {
+    Result open(ZMCMHandle manager, MStreamHandle source, MStreamHandle output) {
         if (ZMCM_CreateComponent(manager, kJpegEditor, &m_component) != kOk || !m_component) return kBadArgument;
         MEditorCreateInfo info = {1, source, output};
         return table().Init(m_component, &info);
@@ -57,16 +57,16 @@ public:
     MComponentHandle component() const { return m_component; }
 
     template <class Value>
-    uint32_t get(uint32_t id, Value& value) const {
+    Result get(uint32_t id, Value& value) const {
         return table().GetProp(m_component, id, &value, sizeof(value));
     }
     template <class Value>
-    uint32_t set(uint32_t id, Value value) const {
+    Result set(uint32_t id, Value value) const {
         return table().SetProp(m_component, id, &value, sizeof(value));
     }
 
     // Completes the file. The answer is the first failure.
-    uint32_t close(uint32_t result) {
+    Result close(Result result) {
         if (!m_component) return result;
         const uint32_t ended = table().Destroy(std::exchange(m_component, nullptr));
         return result == kOk ? ended : result;
@@ -91,7 +91,7 @@ struct Job {
     bool isWhole() const { return image.cx % mcu.cx == 0 && image.cy % mcu.cy == 0; }
 };
 
-uint32_t readFacts(const LosslessEditor& editor, Job& job) {
+Result readFacts(const LosslessEditor& editor, Job& job) {
     uint32_t oldColor = 0;
     ZEL_TRY(editor.get(kEditorColor, oldColor));
     ZEL_TRY(editor.get(kEditorOutputSize, job.image));
@@ -101,7 +101,7 @@ uint32_t readFacts(const LosslessEditor& editor, Job& job) {
 }
 
 // Moves coefficients, and never computes a pixel.
-uint32_t turnCoefficients(const LosslessEditor& editor, const Job& job) {
+Result turnCoefficients(const LosslessEditor& editor, const Job& job) {
     const MEditorTable& table = editor.table();
     const MComponentHandle component = editor.component();
     const __tag_size size = job.turnedSize();
@@ -138,7 +138,7 @@ uint32_t turnCoefficients(const LosslessEditor& editor, const Job& job) {
     return kOk;
 }
 
-uint32_t turnBands(const Job& job, CodecDecoder& decoder, CodecEncoder& encoder) {
+Result turnBands(const Job& job, CodecDecoder& decoder, CodecEncoder& encoder) {
     const __tag_size size = job.turnedSize();
     const int32_t lines = job.bandLines();
     // A band that begins between two chroma samples may touch one more of them.
@@ -161,7 +161,7 @@ uint32_t turnBands(const Job& job, CodecDecoder& decoder, CodecEncoder& encoder)
 }
 
 // For sizes that end within an MCU.
-uint32_t turnPixels(const Job& job) {
+Result turnPixels(const Job& job) {
     MStreamSeek(job.source, kFromStart, 0);
     CodecDecoder decoder;
     ZEL_TRY(MCodec_DecodeCreate(job.manager, job.source, kJpegDecoder, &decoder.handle));
@@ -169,7 +169,7 @@ uint32_t turnPixels(const Job& job) {
     ZEL_TRY(askForColor(decoder, job.colorId));
     const uint32_t turnedId = turnedColor(job.colorId, job.turn);
     CodecEncoder encoder;
-    uint32_t result = encoder.open(job.manager, job.output, kFormatJpeg, job.turnedSize(), turnedId);
+    Result result = encoder.open(job.manager, job.output, kFormatJpeg, job.turnedSize(), turnedId);
     if (result == kOk) result = encoder.takeColor(turnedId);
     if (result == kOk && job.metadataBytes)
         result = encoder.setBytes(kPropUserHeader, job.metadata.data(), job.metadataBytes);
@@ -177,7 +177,7 @@ uint32_t turnPixels(const Job& job) {
     return encoder.close(result);
 }
 
-uint32_t run(Job& job) {
+Result run(Job& job) {
     uint32_t format = kFormatUnknown;
     ZEL_TRY(MdGetImgFileFormat(job.manager, job.source, &format));
     if (format != kFormatJpeg) return kBadArgument;
@@ -198,7 +198,7 @@ uint32_t run(Job& job) {
 }
 
 // Into an empty stream.
-uint32_t turnInto(ZMCMHandle manager, MStreamHandle source, MStreamHandle output, uint32_t angle, uint32_t flip) {
+Result turnInto(ZMCMHandle manager, MStreamHandle source, MStreamHandle output, uint32_t angle, uint32_t flip) {
     const uint32_t known = flip > kFlipTopBottom ? kFlipNone : flip;
     Job job = {manager, source, output, {angle, known, kTransforms[angle / 90][known]}};
     const KeepPosition keep(source);
@@ -209,8 +209,8 @@ bool isTurn(uint32_t angle, uint32_t flip) { return angle % 90 == 0 && angle <= 
 
 }  // namespace
 
-uint32_t MdFileRotateFlip(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, uint32_t angle,
-                          uint32_t flip) {
+Result MdFileRotateFlip(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, uint32_t angle,
+                        uint32_t flip) {
     if (!manager || !source || !destination || !isTurn(angle, flip)) return kBadArgument;
     // In memory first: a failure must not cost the old file, which may be the source itself.
     const OwnedStream output(memoryStream());
@@ -221,13 +221,13 @@ uint32_t MdFileRotateFlip(ZMCMHandle manager, MStreamHandle source, MStreamHandl
     return MdUtilCopyStream(output, destination);
 }
 
-uint32_t MdFileRotateFlip2(ZMCMHandle manager, const char* source, const char* destination, uint32_t angle,
-                           uint32_t flip) {
+Result MdFileRotateFlip2(ZMCMHandle manager, const char* source, const char* destination, uint32_t angle,
+                         uint32_t flip) {
     if (!manager || !source || !destination || !isTurn(angle, flip)) return kBadArgument;
     const OwnedStream from(MStreamOpenFromFileS(source, kOpenToRead));
     if (!from) return kBadArgument;
     NewFile to(destination);
     if (!to.stream()) return kBadArgument;
-    const uint32_t result = turnInto(manager, from, to.stream(), angle, flip);
+    const Result result = turnInto(manager, from, to.stream(), angle, flip);
     return result == kOk && !to.commit() ? kWriteFailed : result;
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, const uint32_t* alpha) {
+Result load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, const uint32_t* alpha) {
     if (!manager || !stream || !bitmap || !bitmap->colorId) return kBadArgument;
     ZEL_TRY(chooseFormat(manager, stream, bitmap->colorId, &fileFormat));
     const KeepPosition keep(stream);
@@ -30,12 +30,12 @@ uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBI
     OwnedBitmap decoded;
     ZEL_TRY(decoded.allocate(bitmap->colorId, delivery.output.cx, delivery.output.cy));
     if (whitens) whiten(decoded);
-    uint32_t result = s_Decode(decoder, delivery, decoded);
+    Result result = s_Decode(decoder, delivery, decoded);
     if (result == kOk) result = MdBitmapResample(manager, &decoded, bitmap);
     return target.finish(result);
 }
 
-uint32_t loadInSteps(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) {
+Result loadInSteps(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) {
     const KeepPosition keep(stream);
     __tag_size image = {};
     ZEL_TRY(MdUtilsGetImgInfo(stream, nullptr, &image, nullptr));
@@ -48,14 +48,14 @@ uint32_t loadInSteps(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) 
     options.resetsRange = false;
     MdStepLoadHandle steps = nullptr;
     uint32_t left = 0;
-    uint32_t result = startStepLoad(manager, stream, kFormatJpeg, bitmap, options, &steps, &left);
+    Result result = startStepLoad(manager, stream, kFormatJpeg, bitmap, options, &steps, &left);
     for (; result == kOk && left > 0; --left) result = MdBitmapLoadDoStep(steps);
     // A step that fails has ended the load itself.
     if (result == kOk) result = MdBitmapLoadEnd(steps);
     return target.finish(result);
 }
 
-uint32_t loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+Result loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
     if (!stream || !bitmap) return kBadArgument;
     if (fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, &fileFormat));
     const bool isVector = fileFormat == kFormatSvg || fileFormat == kFormatSwf;
@@ -78,7 +78,7 @@ uint32_t loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t
     OwnedBitmap decoded;
     const bool resamples = output != sizeOf(*bitmap);
     if (resamples) ZEL_TRY(decoded.allocate(bitmap->colorId, output.cx, output.cy));
-    uint32_t result = kOk;
+    Result result = kOk;
     for (; result == kOk && passes > 0; --passes) result = decoder.decode(resamples ? decoded : *bitmap, output.cy);
     if (result == kOk && resamples) result = MdBitmapResample(manager, &decoded, bitmap);
     return target.finish(result);
@@ -86,28 +86,28 @@ uint32_t loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t
 
 }  // namespace
 
-uint32_t MdBitmapLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+Result MdBitmapLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
     return narrowed(load(manager, stream, fileFormat, bitmap, nullptr), g_dwLoadReturn);
 }
 
-uint32_t MdBitmapLoad2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
+Result MdBitmapLoad2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
     return MdBitmapLoadEx2(manager, path, fileFormat, bitmap, 0);
 }
 
-uint32_t MdBitmapLoadWithAlphaTrans(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
-                                    uint32_t alpha) {
+Result MdBitmapLoadWithAlphaTrans(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                                  uint32_t alpha) {
     return narrowed(load(manager, stream, fileFormat, bitmap, &alpha), g_dwLoadReturn);
 }
 
-uint32_t MdBitmapLoad2WithAlphaTrans(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap,
-                                     uint32_t alpha) {
+Result MdBitmapLoad2WithAlphaTrans(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap,
+                                   uint32_t alpha) {
     if (!path || !bitmap || (alpha != 0 && alpha != 255)) return kBadArgument;
     return withFile(path, [&](MStreamHandle stream) {
         return MdBitmapLoadWithAlphaTrans(manager, stream, fileFormat, bitmap, alpha);
     });
 }
 
-uint32_t MdBitmapLoadEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
+Result MdBitmapLoadEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
     if (fast && manager && stream && bitmap && is565(bitmap->colorId)) {
         if (fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, &fileFormat));
         if (fileFormat == kFormatJpeg) return narrowed(loadInSteps(manager, stream, bitmap), g_dwLoadReturn);
@@ -115,17 +115,17 @@ uint32_t MdBitmapLoadEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileF
     return MdBitmapLoad(manager, stream, fileFormat, bitmap);
 }
 
-uint32_t MdBitmapLoadEx2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
+Result MdBitmapLoadEx2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
     if (!path || !bitmap) return kBadArgument;
     return withFile(path,
                     [&](MStreamHandle stream) { return MdBitmapLoadEx(manager, stream, fileFormat, bitmap, fast); });
 }
 
-uint32_t MdUtilsLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+Result MdUtilsLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
     return narrowed(loadWithDecodeHandle(manager, stream, fileFormat, bitmap), g_dwLoadReturn);
 }
 
-uint32_t MdUtilsLoad2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
+Result MdUtilsLoad2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
     if (!path || !bitmap) return kBadArgument;
     return withFile(path, [&](MStreamHandle stream) { return MdUtilsLoad(manager, stream, fileFormat, bitmap); });
 }

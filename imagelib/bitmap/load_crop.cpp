@@ -17,7 +17,7 @@ void scaleSpan(int32_t first, int32_t last, int32_t to, int32_t from, int32_t* s
 }
 
 // JPEG decoders bring the rectangle itself.
-uint32_t loadPart(ZMCMHandle manager, CodecDecoder& decoder, __tag_size image, __tag_rect rect, MBITMAP& bitmap) {
+Result loadPart(ZMCMHandle manager, CodecDecoder& decoder, __tag_size image, __tag_rect rect, MBITMAP& bitmap) {
     if (rect.left & rect.top & rect.right & rect.bottom & 1) {
         --rect.left;
         --rect.right;
@@ -34,8 +34,8 @@ uint32_t loadPart(ZMCMHandle manager, CodecDecoder& decoder, __tag_size image, _
     return MdBitmapResample(manager, &decoded, &bitmap);
 }
 
-uint32_t cutOut(ZMCMHandle manager, CodecDecoder& decoder, uint32_t fileFormat, __tag_size image,
-                const __tag_rect& rect, MBITMAP& bitmap) {
+Result cutOut(ZMCMHandle manager, CodecDecoder& decoder, uint32_t fileFormat, __tag_size image, const __tag_rect& rect,
+              MBITMAP& bitmap) {
     const bool exact = askForSize(decoder, fileFormat, image);
     ZEL_TRY(askForColor(decoder, bitmap.colorId));
     Delivery delivery;
@@ -61,7 +61,7 @@ bool areGood(ZMCMHandle manager, MStreamHandle stream, int32_t width, int32_t he
     return manager && stream && bitmap && width > 0 && height > 0 && MdUtilIsRectValid(rect, width, height);
 }
 
-uint32_t load(ZMCMHandle manager, MStreamHandle stream, __tag_size image, const __tag_rect& rect, MBITMAP* bitmap) {
+Result load(ZMCMHandle manager, MStreamHandle stream, __tag_size image, const __tag_rect& rect, MBITMAP* bitmap) {
     MStreamSeek(stream, kFromStart, 0);
     uint32_t fileFormat = kFormatUnknown;
     if (MdGetImgFileFormat(manager, stream, &fileFormat) != kOk || !MdUtils_bSupportedFileFormat(fileFormat) ||
@@ -77,22 +77,22 @@ uint32_t load(ZMCMHandle manager, MStreamHandle stream, __tag_size image, const 
 
 }  // namespace
 
-uint32_t MdBitmapLoadFilewithCropEx(ZMCMHandle manager, MStreamHandle stream, int32_t width, int32_t height,
-                                    const __tag_rect* rect, MBITMAP* bitmap) {
+Result MdBitmapLoadFilewithCropEx(ZMCMHandle manager, MStreamHandle stream, int32_t width, int32_t height,
+                                  const __tag_rect* rect, MBITMAP* bitmap) {
     if (!areGood(manager, stream, width, height, rect, bitmap)) return kBadArgument;
     const uint32_t position = MStreamTell(stream);
-    const uint32_t result = load(manager, stream, {width, height}, *rect, bitmap);
+    const Result result = load(manager, stream, {width, height}, *rect, bitmap);
     if (result != kOk && position <= INT32_MAX) MStreamSeek(stream, kFromStart, int32_t(position));
     return narrowed(result, g_dwLoadReturn);
 }
 
-uint32_t MdBitmapLoadFilewithCrop(ZMCMHandle manager, MStreamHandle stream, int32_t width, int32_t height,
-                                  const __tag_rect* rect, MBITMAP* bitmap) {
+Result MdBitmapLoadFilewithCrop(ZMCMHandle manager, MStreamHandle stream, int32_t width, int32_t height,
+                                const __tag_rect* rect, MBITMAP* bitmap) {
     return MdBitmapLoadFilewithCropEx(manager, stream, width, height, rect, bitmap);
 }
 
-uint32_t MdBitmapLoadFilewithCrop2(ZMCMHandle manager, const char* path, int32_t width, int32_t height,
-                                   const __tag_rect* rect, MBITMAP* bitmap) {
+Result MdBitmapLoadFilewithCrop2(ZMCMHandle manager, const char* path, int32_t width, int32_t height,
+                                 const __tag_rect* rect, MBITMAP* bitmap) {
     if (!path || !bitmap) return kBadArgument;
     return withFile(path, [&](MStreamHandle stream) {
         return MdBitmapLoadFilewithCropEx(manager, stream, width, height, rect, bitmap);

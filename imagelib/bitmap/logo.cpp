@@ -60,7 +60,7 @@ constexpr Ink kInks[] = {
 
 }  // namespace
 
-uint32_t MdUtilsAddLogo(MBITMAP* bitmap, int32_t x, int32_t y) {
+Result MdUtilsAddLogo(MBITMAP* bitmap, int32_t x, int32_t y) {
     if (!bitmap || bitmap->width <= kAreaWidth || bitmap->height <= kAreaHeight || !bitmap->plane[0])
         return kBadArgument;
     const auto ink = std::find_if(std::begin(kInks), std::end(kInks),
@@ -79,14 +79,14 @@ uint32_t MdUtilsAddLogo(MBITMAP* bitmap, int32_t x, int32_t y) {
     return kOk;
 }
 
-uint32_t MdUtilsGetLogoSize(int32_t* width, int32_t* height) {
+Result MdUtilsGetLogoSize(int32_t* width, int32_t* height) {
     if (!width || !height) return kBadArgument;
     *width = kAreaWidth;
     *height = kAreaHeight;
     return kOk;
 }
 
-uint32_t MdUtilAddLogoEx(const MBITMAP* bitmap) {
+Result MdUtilAddLogoEx(const MBITMAP* bitmap) {
     if (!bitmap) return kBadArgument;
     switch (bitmap->colorId) {
         case kColorRgb565:

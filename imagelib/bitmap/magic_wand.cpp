@@ -50,17 +50,17 @@ struct MdMagicWandRecord {
     OwnedBitmap mask;
     PointList edge;
 
-    uint32_t select(const tagPOINT& seed, int32_t tolerance, uint8_t inside);
+    Result select(const tagPOINT& seed, int32_t tolerance, uint8_t inside);
 
 private:
-    uint32_t makeMask();
-    uint32_t spread(const tagPOINT& seed, int32_t tolerance, uint8_t inside);
+    Result makeMask();
+    Result spread(const tagPOINT& seed, int32_t tolerance, uint8_t inside);
     const uint8_t* pixelAt(const tagPOINT& at) const {
         return image->plane[0] + ptrdiff_t{at.y} * image->pitch[0] + ptrdiff_t{at.x} * 3;
     }
 };
 
-uint32_t MdMagicWandRecord::makeMask() {
+Result MdMagicWandRecord::makeMask() {
     if (mask.plane[0]) return kOk;
     mask.colorId = kColorGray8;
     mask.width = image->width;
@@ -69,9 +69,9 @@ uint32_t MdMagicWandRecord::makeMask() {
     return MdBitmapAlloc(&mask);
 }
 
-uint32_t MdMagicWandRecord::select(const tagPOINT& seed, int32_t tolerance, uint8_t inside) {
+Result MdMagicWandRecord::select(const tagPOINT& seed, int32_t tolerance, uint8_t inside) {
     edge.clear();
-    uint32_t result = makeMask();
+    Result result = makeMask();
     if (result == kOk) result = spread(seed, tolerance, inside);
     if (result != kOk) {
         edge.clear();
@@ -80,7 +80,7 @@ uint32_t MdMagicWandRecord::select(const tagPOINT& seed, int32_t tolerance, uint
     return result;
 }
 
-uint32_t MdMagicWandRecord::spread(const tagPOINT& seed, int32_t tolerance, uint8_t inside) {
+Result MdMagicWandRecord::spread(const tagPOINT& seed, int32_t tolerance, uint8_t inside) {
     const int32_t width = mask.width, height = mask.height;
     std::memset(mask.plane[0], 255 - inside, size_t(mask.pitch[0]) * size_t(height));
     Block visited;
@@ -117,15 +117,15 @@ uint32_t MdMagicWandRecord::spread(const tagPOINT& seed, int32_t tolerance, uint
     return kOk;
 }
 
-uint32_t MdCreateMagicWand(ZMCMHandle, const MBITMAP* image, MdMagicWandHandle* wand) {
+Result MdCreateMagicWand(ZMCMHandle, const MBITMAP* image, MdMagicWandHandle* wand) {
     if (!image || !image->plane[0] || !wand || *wand || image->width < 1 || image->height < 1) return kBadArgument;
     if (image->colorId != kColorRgb24 && image->colorId != kColorBgr24) return kUnsupported;
     *wand = new (std::nothrow) MdMagicWandRecord{image, {}, {}};
     return *wand ? kOk : kNoMemory;
 }
 
-uint32_t MdGetMagicMask(MdMagicWandHandle wand, const tagPOINT* seed, int32_t tolerance, uint32_t select,
-                        MBITMAP** mask, tagPOINT** edge, void*, int32_t* edgeCount) {
+Result MdGetMagicMask(MdMagicWandHandle wand, const tagPOINT* seed, int32_t tolerance, uint32_t select, MBITMAP** mask,
+                      tagPOINT** edge, void*, int32_t* edgeCount) {
     if (!mask || !edge || !edgeCount) return kBadArgument;
     *mask = nullptr;
     *edge = nullptr;
@@ -139,7 +139,7 @@ uint32_t MdGetMagicMask(MdMagicWandHandle wand, const tagPOINT* seed, int32_t to
     return kOk;
 }
 
-uint32_t MdDestroyMagicWand(MdMagicWandHandle wand) {
+Result MdDestroyMagicWand(MdMagicWandHandle wand) {
     delete wand;
     return kOk;
 }

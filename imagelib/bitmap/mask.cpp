@@ -189,8 +189,8 @@ private:
 
 }  // namespace
 
-uint32_t MdEllipse2Mask(ZMCMHandle manager, int32_t width, int32_t height, const __tag_rect* ellipse, MBITMAP* mask,
-                        uint32_t select) {
+Result MdEllipse2Mask(ZMCMHandle manager, int32_t width, int32_t height, const __tag_rect* ellipse, MBITMAP* mask,
+                      uint32_t select) {
     if (!ellipse || !mask) return kBadArgument;
     if (!isMask(*mask)) return kUnsupported;
     if (ellipse->right < ellipse->left || ellipse->bottom < ellipse->top || width < 0 || height < 0)
@@ -199,8 +199,8 @@ uint32_t MdEllipse2Mask(ZMCMHandle manager, int32_t width, int32_t height, const
     return MdEllipse2Mask2(manager, width, height, ellipse, mask, &region, select);
 }
 
-uint32_t MdEllipse2Mask2(ZMCMHandle, int32_t width, int32_t height, const __tag_rect* ellipse, MBITMAP* mask,
-                         const __tag_rect* region, uint32_t select) {
+Result MdEllipse2Mask2(ZMCMHandle, int32_t width, int32_t height, const __tag_rect* ellipse, MBITMAP* mask,
+                       const __tag_rect* region, uint32_t select) {
     if (!ellipse || !mask || !region || !mask->plane[0] || region->bottom > height || region->right > width)
         return kBadArgument;
     const uint8_t inside = select ? 255 : 0;
@@ -219,8 +219,8 @@ uint32_t MdEllipse2Mask2(ZMCMHandle, int32_t width, int32_t height, const __tag_
     return kOk;
 }
 
-uint32_t MdPoint2Mask(ZMCMHandle, int32_t width, int32_t height, const tagPOINT* points, int32_t count, MBITMAP* mask,
-                      uint32_t select) {
+Result MdPoint2Mask(ZMCMHandle, int32_t width, int32_t height, const tagPOINT* points, int32_t count, MBITMAP* mask,
+                    uint32_t select) {
     if (!points || !mask || count < 1) return kBadArgument;
     if (!isMask(*mask)) return kUnsupported;
     if (width < 1 || height < 1 || !mask->plane[0]) return kBadArgument;

@@ -45,7 +45,7 @@ void DMatrix_MultiplyDirect(DMatrix* matrix, const DMatrix* next) {
     }
 }
 
-uint32_t DMatrix_Flip(DMatrix* matrix, int32_t mode) {
+Result DMatrix_Flip(DMatrix* matrix, int32_t mode) {
     if (!matrix || mode < 0 || mode > 2) return kBadArgument;
     if (mode == 0) return kOk;
     const DMatrix flip = {{mode == kFlipLeftRight ? -1.0 : 1.0, 0, 0, 0, mode == kFlipTopBottom ? -1.0 : 1.0, 0}};
@@ -53,14 +53,14 @@ uint32_t DMatrix_Flip(DMatrix* matrix, int32_t mode) {
     return kOk;
 }
 
-uint32_t DMatrix_Scale(DMatrix* matrix, double x, double y) {
+Result DMatrix_Scale(DMatrix* matrix, double x, double y) {
     if (!matrix || !(x > 0) || !(y > 0)) return kBadArgument;
     const DMatrix scale = {{x, 0, 0, 0, y, 0}};
     DMatrix_MultiplyDirect(matrix, &scale);
     return kOk;
 }
 
-uint32_t DMatrix_Rotate(DMatrix* matrix, int32_t degrees) {
+Result DMatrix_Rotate(DMatrix* matrix, int32_t degrees) {
     if (!matrix) return kBadArgument;
     if (degrees == 0) return kOk;
     const DMatrix turn = rotation(degrees);
@@ -76,29 +76,29 @@ void MMatrix2DMatrix(const MFixedMatrix* fixed, DMatrix* matrix) {
     for (int i = 0; i < 6; ++i) matrix->m[i] = fixed->m[i] / kOne;
 }
 
-uint32_t DMatrix2DArray(const DMatrix* matrix, double array[2][3]) {
+Result DMatrix2DArray(const DMatrix* matrix, double array[2][3]) {
     std::memcpy(array, matrix->m, sizeof(matrix->m));
     return kOk;
 }
 
-uint32_t DArray2DMatrix(const double array[2][3], DMatrix* matrix) {
+Result DArray2DMatrix(const double array[2][3], DMatrix* matrix) {
     std::memcpy(matrix->m, array, sizeof(matrix->m));
     return kOk;
 }
 
-uint32_t MQuadRectSetValue(MQuadRect* quad, const MDPoint* first, const MDPoint* second) {
+Result MQuadRectSetValue(MQuadRect* quad, const MDPoint* first, const MDPoint* second) {
     const MDPoint a = *first, b = *second;
     *quad = {{{a.x, a.y}, {b.x, a.y}, {a.x, b.y}, {b.x, b.y}}};
     return kOk;
 }
 
-uint32_t MCalcDistance(const MDPoint* a, const MDPoint* b, double* distance) {
+Result MCalcDistance(const MDPoint* a, const MDPoint* b, double* distance) {
     const double x = b->x - a->x, y = b->y - a->y;
     *distance = std::sqrt(x * x + y * y);
     return kOk;
 }
 
-uint32_t MCalcQuadWithDMatrix(const DMatrix* matrix, const MQuadRect* quad, MQuadRect* bounds) {
+Result MCalcQuadWithDMatrix(const DMatrix* matrix, const MQuadRect* quad, MQuadRect* bounds) {
     const double* const m = matrix->m;
     double x[4], y[4];
     for (int i = 0; i < 4; ++i) {
@@ -112,7 +112,7 @@ uint32_t MCalcQuadWithDMatrix(const DMatrix* matrix, const MQuadRect* quad, MQua
     return MQuadRectSetValue(bounds, &first, &second);
 }
 
-uint32_t MGetImgSizeRotated(const __tag_size* size, int32_t degrees, __tag_size* rotated) {
+Result MGetImgSizeRotated(const __tag_size* size, int32_t degrees, __tag_size* rotated) {
     const MDPoint origin = {0, 0}, corner = {double(size->cx), double(size->cy)};
     MQuadRect quad;
     MQuadRectSetValue(&quad, &origin, &corner);

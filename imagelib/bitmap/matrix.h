@@ -32,21 +32,21 @@ extern "C" {
 // Each operation acts after those that the matrix already holds.
 ZEL_EXPORT void DMatrix_Identify(DMatrix* matrix);
 ZEL_EXPORT void DMatrix_MultiplyDirect(DMatrix* matrix, const DMatrix* next);
-ZEL_EXPORT uint32_t DMatrix_Flip(DMatrix* matrix, int32_t mode);         // left to right negates x, top to bottom y
-ZEL_EXPORT uint32_t DMatrix_Scale(DMatrix* matrix, double x, double y);  // factors above 0
+ZEL_EXPORT Result DMatrix_Flip(DMatrix* matrix, int32_t mode);         // left to right negates x, top to bottom y
+ZEL_EXPORT Result DMatrix_Scale(DMatrix* matrix, double x, double y);  // factors above 0
 // Clockwise in pictures, where y grows downwards. 90, 180 and 270 degrees are exact; 360 isn't the identity.
-ZEL_EXPORT uint32_t DMatrix_Rotate(DMatrix* matrix, int32_t degrees);
+ZEL_EXPORT Result DMatrix_Rotate(DMatrix* matrix, int32_t degrees);
 
 ZEL_EXPORT void MDMatrix2Matrix(const DMatrix* matrix, MFixedMatrix* fixed);
 ZEL_EXPORT void MMatrix2DMatrix(const MFixedMatrix* fixed, DMatrix* matrix);
-ZEL_EXPORT uint32_t DMatrix2DArray(const DMatrix* matrix, double array[2][3]);
-ZEL_EXPORT uint32_t DArray2DMatrix(const double array[2][3], DMatrix* matrix);
+ZEL_EXPORT Result DMatrix2DArray(const DMatrix* matrix, double array[2][3]);
+ZEL_EXPORT Result DArray2DMatrix(const double array[2][3], DMatrix* matrix);
 
-ZEL_EXPORT uint32_t MQuadRectSetValue(MQuadRect* quad, const MDPoint* first, const MDPoint* second);
-ZEL_EXPORT uint32_t MCalcDistance(const MDPoint* a, const MDPoint* b, double* distance);
+ZEL_EXPORT Result MQuadRectSetValue(MQuadRect* quad, const MDPoint* first, const MDPoint* second);
+ZEL_EXPORT Result MCalcDistance(const MDPoint* a, const MDPoint* b, double* distance);
 // The upright rectangle around the transformed quad. Both quads may be the same.
-ZEL_EXPORT uint32_t MCalcQuadWithDMatrix(const DMatrix* matrix, const MQuadRect* quad, MQuadRect* bounds);
-ZEL_EXPORT uint32_t MGetImgSizeRotated(const __tag_size* size, int32_t degrees, __tag_size* rotated);
+ZEL_EXPORT Result MCalcQuadWithDMatrix(const DMatrix* matrix, const MQuadRect* quad, MQuadRect* bounds);
+ZEL_EXPORT Result MGetImgSizeRotated(const __tag_size* size, int32_t degrees, __tag_size* rotated);
 
 // What the vector library calls a colour id.
 ZEL_EXPORT int32_t MGetYglPixelArrayFormat(uint32_t colorId);

@@ -41,8 +41,8 @@ MIPPlanes planesUnder(const PlaneLayout& layout, const MBITMAP& bitmap, const __
 
 }  // namespace
 
-uint32_t MdBitmapMerge(ZMCMHandle manager, MBITMAP* bitmap, const MBITMAP* picture, const tagPOINT* position,
-                       const MBITMAP* mask, const tagPOINT* maskPosition, int32_t opacity) {
+Result MdBitmapMerge(ZMCMHandle manager, MBITMAP* bitmap, const MBITMAP* picture, const tagPOINT* position,
+                     const MBITMAP* mask, const tagPOINT* maskPosition, int32_t opacity) {
     if (!bitmap || !picture || !position) return kBadArgument;
     if (mask && mask->colorId != kColorGray8) return kUnsupported;
     if (bitmap->width < 1 || bitmap->height < 1 || picture->width < 1 || picture->height < 1) return kUnsupported;
@@ -71,7 +71,7 @@ uint32_t MdBitmapMerge(ZMCMHandle manager, MBITMAP* bitmap, const MBITMAP* pictu
     const MIPPlanes cover = mask ? planesUnder(maskLayout, *mask, region, maskAt) : MIPPlanes{};
     MIPMergeRect rect = {region.left, region.top,  region.right, region.bottom,
                          position->x, position->y, maskAt.x,     maskAt.y};
-    const uint32_t result = MIPMerge(merge, &target, &target, &over, mask ? &cover : nullptr, &rect);
+    const Result result = MIPMerge(merge, &target, &target, &over, mask ? &cover : nullptr, &rect);
     MdIPWrapperDestroy(wrapper);
     return result;
 }

@@ -38,13 +38,13 @@ void merge565(int32_t width, uint8_t* target, const uint8_t* source, const int o
 
 bool hasAlpha(uint32_t colorId) { return colorId == kColorBgra32 || colorId == kColorRgba32; }
 
-uint32_t merge(const MBITMAP& bitmap, const MBITMAP& over) {
+Result merge(const MBITMAP& bitmap, const MBITMAP& over) {
     return s_MergerBuffer(bitmap.width, bitmap.height, bitmap.plane[0], bitmap.colorId, bitmap.pitch[0], over.plane[0],
                           over.colorId, over.pitch[0]);
 }
 
 // The picture replaces what is there.
-uint32_t replace(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, MBITMAP& bitmap) {
+Result replace(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, MBITMAP& bitmap) {
     if (delivery.output == sizeOf(bitmap)) return s_Decode(decoder, delivery, bitmap);
     OwnedBitmap decoded;
     ZEL_TRY(decoded.allocate(bitmap.colorId, delivery.output.cx, delivery.output.cy));
@@ -52,7 +52,7 @@ uint32_t replace(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& deli
     return MdBitmapResample(manager, &decoded, &bitmap);
 }
 
-uint32_t blend(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap) {
+Result blend(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap) {
     const bool resized = delivery.output != sizeOf(bitmap);
     if (delivery.isFrame && !resized) return s_Decode_Trans(decoder, delivery, bitmap, true);
     OwnedBitmap decoded;
@@ -72,7 +72,7 @@ void swapRedAndBlue(const MBITMAP& bitmap) {
     }
 }
 
-uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+Result load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
     if (!manager || !stream || !bitmap || !bitmap->colorId) return kBadArgument;
     ZEL_TRY(chooseFormat(manager, stream, bitmap->colorId, &fileFormat));
     const KeepPosition keep(stream);
@@ -106,8 +106,8 @@ uint32_t load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBI
 
 }  // namespace
 
-uint32_t s_MergerLine(int32_t width, uint8_t* destination, uint32_t destinationColor, const uint8_t* source,
-                      uint32_t sourceColor) {
+Result s_MergerLine(int32_t width, uint8_t* destination, uint32_t destinationColor, const uint8_t* source,
+                    uint32_t sourceColor) {
     if (!destination || !source || sourceColor != kColorBgra32) return kBadArgument;
     switch (destinationColor) {
         case kColorBgr24:
@@ -127,19 +127,19 @@ uint32_t s_MergerLine(int32_t width, uint8_t* destination, uint32_t destinationC
     }
 }
 
-uint32_t s_MergerBuffer(int32_t width, int32_t height, uint8_t* destination, uint32_t destinationColor,
-                        int32_t destinationPitch, const uint8_t* source, uint32_t sourceColor, int32_t sourcePitch) {
+Result s_MergerBuffer(int32_t width, int32_t height, uint8_t* destination, uint32_t destinationColor,
+                      int32_t destinationPitch, const uint8_t* source, uint32_t sourceColor, int32_t sourcePitch) {
     for (int32_t y = 0; y < height; ++y)
         ZEL_TRY(s_MergerLine(width, destination + ptrdiff_t{y} * destinationPitch, destinationColor,
                              source + ptrdiff_t{y} * sourcePitch, sourceColor));
     return kOk;
 }
 
-uint32_t MdBitmapLoadWithTransColor(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
+Result MdBitmapLoadWithTransColor(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
     return narrowed(load(manager, stream, fileFormat, bitmap), g_dwLoadReturn);
 }
 
-uint32_t MdBitmapLoadWithTransColor2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
+Result MdBitmapLoadWithTransColor2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap) {
     if (!path || !bitmap) return kBadArgument;
     return withFile(
         path, [&](MStreamHandle stream) { return MdBitmapLoadWithTransColor(manager, stream, fileFormat, bitmap); });

@@ -14,18 +14,18 @@ struct FramePlayer {
 
     static FramePlayer& of(void* user) { return *static_cast<FramePlayer*>(user); }
     template <class Value>
-    static uint32_t give(const Value& from, void* value, int32_t size) {
+    static Result give(const Value& from, void* value, int32_t size) {
         if (size < int32_t(sizeof(from))) return kBadArgument;
         std::memcpy(value, &from, sizeof(from));
         return kOk;
     }
     static uint32_t handles(uint32_t format, void*) { return format == kFormatGif; }
-    static uint32_t open(MStreamHandle, const char*, uint32_t, void* user, void** decoder) {
+    static Result open(MStreamHandle, const char*, uint32_t, void* user, void** decoder) {
         of(user).line = 0;
         *decoder = user;
         return kOk;
     }
-    static uint32_t getProp(void* user, uint32_t id, void* value, int32_t size) {
+    static Result getProp(void* user, uint32_t id, void* value, int32_t size) {
         constexpr uint8_t kPalette[12] = {255, 255, 255, 0, 0, 0, 255, 0, 0, 255, 0, 0};
         switch (id) {
             case kPropImageSize:
@@ -46,8 +46,8 @@ struct FramePlayer {
                 return kBadArgument;
         }
     }
-    static uint32_t setProp(void*, uint32_t, void*, int32_t) { return kBadArgument; }
-    static uint32_t decodeLines(void* user, uint8_t* const* planes, const int32_t*, int32_t* first, int32_t* count) {
+    static Result setProp(void*, uint32_t, void*, int32_t) { return kBadArgument; }
+    static Result decodeLines(void* user, uint8_t* const* planes, const int32_t*, int32_t* first, int32_t* count) {
         FramePlayer& player = of(user);
         for (int x = 0; x < player.frame.width; ++x) planes[0][x] = x ? 1 : 2;
         *first = player.line++ % std::max<int>(player.frame.height, 1);

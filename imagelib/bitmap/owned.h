@@ -11,7 +11,7 @@ public:
     OwnedBitmap(const OwnedBitmap&) = delete;
     OwnedBitmap& operator=(const OwnedBitmap&) = delete;
 
-    uint32_t allocate(uint32_t color, int32_t w, int32_t h) {
+    Result allocate(uint32_t color, int32_t w, int32_t h) {
         MdBitmapFree(this);
         colorId = color;
         width = w;
@@ -45,19 +45,19 @@ public:
     LoadTarget& operator=(const LoadTarget&) = delete;
 
     // The size is for a bitmap without one.
-    uint32_t prepare(__tag_size size) {
+    Result prepare(__tag_size size) {
         if (m_bitmap.width < 1 || m_bitmap.height < 1) {
             if (m_bitmap.plane[0]) return kBadArgument;
             m_bitmap.width = size.cx;
             m_bitmap.height = size.cy;
         }
         if (m_bitmap.plane[0]) return hasPlanes(m_bitmap) ? kOk : kBadArgument;
-        const uint32_t result = MdBitmapAlloc(&m_bitmap);
+        const Result result = MdBitmapAlloc(&m_bitmap);
         m_allocated = result == kOk;
         return result;
     }
     // Hands the bitmap over if the load succeeded.
-    uint32_t finish(uint32_t result) {
+    Result finish(Result result) {
         m_kept = result == kOk;
         return result;
     }

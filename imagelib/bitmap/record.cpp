@@ -87,7 +87,7 @@ Result planPlanes(const MBITMAP& bitmap, Shape shape, const PlaneLayout& layout,
 
 }  // namespace
 
-uint32_t MdBitmapAlloc(MBITMAP* bitmap) {
+Result MdBitmapAlloc(MBITMAP* bitmap) {
     if (!bitmap) return kBadArgument;
     const Shape shape = shapeOf(bitmap->colorId);
     PlaneLayout layout;
@@ -105,7 +105,7 @@ uint32_t MdBitmapAlloc(MBITMAP* bitmap) {
     return kOk;
 }
 
-uint32_t MdBitmapFree(MBITMAP* bitmap) {
+Result MdBitmapFree(MBITMAP* bitmap) {
     if (!bitmap) return kBadArgument;
     MMemFree(nullptr, bitmap->plane[0]);
     *bitmap = {};

@@ -5,7 +5,7 @@
 #include "imagelib/pixels/color_id.h"
 #include "platform/rect.h"
 
-uint32_t MdUtilConvertErrorCode(uint32_t code, const uint32_t* list, int32_t count) {
+Result MdUtilConvertErrorCode(uint32_t code, const uint32_t* list, int32_t count) {
     if (code == kOk) return kOk;
     return std::find(list, list + count, code) != list + count ? code : list[0];
 }

@@ -16,6 +16,6 @@ inline constexpr uint32_t g_dwResampleReturn[] = {kBadArgument, kNoMemory, kUnsu
 inline constexpr uint32_t g_dwGetMaskBufReturn[] = {kBadArgument, kUnsupported};
 
 template <int32_t Count>
-uint32_t narrowed(uint32_t code, const uint32_t (&list)[Count]) {
+Result narrowed(uint32_t code, const uint32_t (&list)[Count]) {
     return MdUtilConvertErrorCode(code, list, Count);
 }

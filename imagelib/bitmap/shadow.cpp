@@ -18,7 +18,7 @@ public:
     void step() {
         if (m_report) m_report(++m_steps, m_user);
     }
-    uint32_t finish(uint32_t result) const {
+    Result finish(Result result) const {
         if (m_report && m_steps < 100) m_report(100, m_user);
         return result;
     }
@@ -69,7 +69,7 @@ private:
 
 const MBITMAP& patternOr(const MBITMAP* pattern) { return pattern && pattern->plane[0] ? *pattern : kBlack; }
 
-uint32_t checkColours(const MBITMAP& image, const MBITMAP& pattern) {
+Result checkColours(const MBITMAP& image, const MBITMAP& pattern) {
     if (pattern.colorId != kColorBgr24) return kUnsupported;
     if (image.colorId != kColorBgr24 && image.colorId != kColorRgb24 && image.colorId != kColorRgb565)
         return kUnsupported;
@@ -78,13 +78,13 @@ uint32_t checkColours(const MBITMAP& image, const MBITMAP& pattern) {
 
 }  // namespace
 
-uint32_t MdDrawShadowWithMask(MBITMAP* image, const MBITMAP* mask, const MBITMAP* pattern, int32_t opacity,
-                              MdShadowProgress report, void* user) {
+Result MdDrawShadowWithMask(MBITMAP* image, const MBITMAP* mask, const MBITMAP* pattern, int32_t opacity,
+                            MdShadowProgress report, void* user) {
     Progress progress(report, user);
     if (!image || !mask || !image->pitch[0] || !mask->pitch[0]) return progress.finish(kBadArgument);
     if (pattern == image || mask->width < 1 || mask->height < 1) return kOk;
     const MBITMAP& colors = patternOr(pattern);
-    if (const uint32_t result = checkColours(*image, colors)) return progress.finish(result);
+    if (const Result result = checkColours(*image, colors)) return progress.finish(result);
     if (mask->colorId != kColorGray8 && mask->colorId != (kColorGray8 | kYuvBt601Full))
         return progress.finish(kUnsupported);
     if (!mask->plane[0]) return progress.finish(kBadArgument);
@@ -105,14 +105,14 @@ uint32_t MdDrawShadowWithMask(MBITMAP* image, const MBITMAP* mask, const MBITMAP
     return progress.finish(kOk);
 }
 
-uint32_t MdDrawShadowWithRect(MBITMAP* image, const __tag_rect* rect, const MBITMAP* pattern, int32_t opacity,
-                              uint32_t inside, MdShadowProgress report, void* user) {
+Result MdDrawShadowWithRect(MBITMAP* image, const __tag_rect* rect, const MBITMAP* pattern, int32_t opacity,
+                            uint32_t inside, MdShadowProgress report, void* user) {
     Progress progress(report, user);
     if (!image || !rect) return progress.finish(kBadArgument);
     if (pattern == image) return kOk;
     if (rect->right < rect->left || rect->bottom < rect->top) return kBadArgument;
     const MBITMAP& colors = patternOr(pattern);
-    if (const uint32_t result = checkColours(*image, colors)) return progress.finish(result);
+    if (const Result result = checkColours(*image, colors)) return progress.finish(result);
     const int32_t weight = weightOf(opacity);
     if (weight == 0) return kOk;
 

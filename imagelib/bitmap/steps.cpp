@@ -45,7 +45,7 @@ int32_t reductionFor(__tag_size image, const MBITMAP& bitmap, uint32_t scale) {
     return reduction;
 }
 
-uint32_t chooseTarget(MdStepLoadRecord& load, __tag_size image, const StepOptions& options) {
+Result chooseTarget(MdStepLoadRecord& load, __tag_size image, const StepOptions& options) {
     MBITMAP& bitmap = *load.bitmap;
     load.target = &bitmap;
     const int32_t reduction = reductionFor(image, bitmap, options.scale);
@@ -62,7 +62,7 @@ uint32_t chooseTarget(MdStepLoadRecord& load, __tag_size image, const StepOption
     return load.own.allocate(bitmap.colorId, own.cx, own.cy);
 }
 
-uint32_t prepareBand(MdStepLoadRecord& load, uint32_t nativeColor, const StepOptions& options) {
+Result prepareBand(MdStepLoadRecord& load, uint32_t nativeColor, const StepOptions& options) {
     const MBITMAP& target = *load.target;
     ZEL_TRY(PlaneLayout::of(nativeColor, &load.bandLayout));
     const MPPFormat from = {nativeColor, target.width, target.height, nullptr};
@@ -82,7 +82,7 @@ uint32_t prepareBand(MdStepLoadRecord& load, uint32_t nativeColor, const StepOpt
     return MdPPWrapperCreateEx(load.manager, &load.wrapper, &to, &from, &param, &load.conversion);
 }
 
-uint32_t start(MdStepLoadRecord& load, MStreamHandle stream, const StepOptions& options) {
+Result start(MdStepLoadRecord& load, MStreamHandle stream, const StepOptions& options) {
     MStreamSeek(stream, kFromStart, 0);
     CodecDecoder& decoder = load.decoder;
     ZEL_TRY(MCodec_DecodeCreate(load.manager, stream, 0, &decoder.handle));
@@ -110,7 +110,7 @@ uint32_t start(MdStepLoadRecord& load, MStreamHandle stream, const StepOptions& 
     return hasBand ? prepareBand(load, nativeColor, options) : kOk;
 }
 
-uint32_t convertBand(MdStepLoadRecord& load, int32_t lines) {
+Result convertBand(MdStepLoadRecord& load, int32_t lines) {
     const PlaneLayout& layout = load.bandLayout;
     ZEL_TRY(s_YUVAdjustWithTable(load.band.plane, load.band.pitch, load.band.width, lines, layout.colorId,
                                  load.tableU.get(), load.tableV.get(), layout.horizontal, layout.vertical));
@@ -120,7 +120,7 @@ uint32_t convertBand(MdStepLoadRecord& load, int32_t lines) {
     return MPProcess(load.conversion, load.target->plane, &area, load.target->pitch, whole.plane, whole.pitch);
 }
 
-uint32_t doStep(MdStepLoadRecord& load) {
+Result doStep(MdStepLoadRecord& load) {
     const MBITMAP& target = *load.target;
     int32_t first = load.linesDone, lines = std::min(kBandLines, target.height - first);
     load.decoder.set(kPropOutputRegion, __tag_rect{0, first, target.width, first + lines});
@@ -135,7 +135,7 @@ uint32_t doStep(MdStepLoadRecord& load) {
 }
 
 // What was decoded beside the caller's bitmap becomes it.
-uint32_t deliver(const MdStepLoadRecord& load) {
+Result deliver(const MdStepLoadRecord& load) {
     if (load.target != &load.own || !load.isComplete()) return kOk;
     MBITMAP& bitmap = *load.bitmap;
     if (sizeOf(load.own) != sizeOf(bitmap)) return MdBitmapResample(load.manager, &load.own, &bitmap);
@@ -147,8 +147,8 @@ uint32_t deliver(const MdStepLoadRecord& load) {
 
 }  // namespace
 
-uint32_t startStepLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
-                       const StepOptions& options, MdStepLoadHandle* load, uint32_t* steps) {
+Result startStepLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                     const StepOptions& options, MdStepLoadHandle* load, uint32_t* steps) {
     if (load) *load = nullptr;
     if (fileFormat != kFormatJpeg || (options.throughYuv && options.halfWay)) return kUnsupported;
     const bool scales = options.scale == 1 || options.scale == 2 || options.scale == 4 || options.scale == 8;
@@ -164,8 +164,8 @@ uint32_t startStepLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFo
     return kOk;
 }
 
-uint32_t MdBitmapLoadStart(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
-                           uint32_t scale, uint32_t resample, MdStepLoadHandle* load, uint32_t* steps) {
+Result MdBitmapLoadStart(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t scale,
+                         uint32_t resample, MdStepLoadHandle* load, uint32_t* steps) {
     StepOptions options;
     options.scale = scale;
     options.resample = resample;
@@ -173,17 +173,17 @@ uint32_t MdBitmapLoadStart(ZMCMHandle manager, MStreamHandle stream, uint32_t fi
     return startStepLoad(manager, stream, fileFormat, bitmap, options, load, steps);
 }
 
-uint32_t MdBitmapLoadStartEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
-                             uint32_t scale, uint32_t resample, MdStepLoadHandle* load, uint32_t* steps,
-                             uint32_t throughYuv) {
+Result MdBitmapLoadStartEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                           uint32_t scale, uint32_t resample, MdStepLoadHandle* load, uint32_t* steps,
+                           uint32_t throughYuv) {
     return MdBitmapLoadStartExWithUVOffsetTable(manager, stream, fileFormat, bitmap, scale, resample, load, steps,
                                                 throughYuv, nullptr, nullptr);
 }
 
-uint32_t MdBitmapLoadStartExWithUVOffsetTable(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat,
-                                              MBITMAP* bitmap, uint32_t scale, uint32_t resample,
-                                              MdStepLoadHandle* load, uint32_t* steps, uint32_t throughYuv,
-                                              const int32_t* tableU, const int32_t* tableV) {
+Result MdBitmapLoadStartExWithUVOffsetTable(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat,
+                                            MBITMAP* bitmap, uint32_t scale, uint32_t resample, MdStepLoadHandle* load,
+                                            uint32_t* steps, uint32_t throughYuv, const int32_t* tableU,
+                                            const int32_t* tableV) {
     StepOptions options;
     options.scale = scale;
     options.resample = resample;
@@ -193,15 +193,15 @@ uint32_t MdBitmapLoadStartExWithUVOffsetTable(ZMCMHandle manager, MStreamHandle 
     return startStepLoad(manager, stream, fileFormat, bitmap, options, load, steps);
 }
 
-uint32_t MdBitmapLoadDoStep(MdStepLoadHandle load) {
+Result MdBitmapLoadDoStep(MdStepLoadHandle load) {
     if (!load) return kBadArgument;
     if (load->isComplete()) return kOk;
-    const uint32_t result = doStep(*load);
+    const Result result = doStep(*load);
     if (result != kOk) MdBitmapLoadEnd(load);
     return result;
 }
 
-uint32_t MdBitmapLoadEnd(MdStepLoadHandle load) {
+Result MdBitmapLoadEnd(MdStepLoadHandle load) {
     if (!load) return kOk;
     const std::unique_ptr<MdStepLoadRecord> ending(load);
     ending->decoder.close();

@@ -17,5 +17,5 @@ struct StepOptions {
     const int32_t* tableV = nullptr;
 };
 
-uint32_t startStepLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
-                       const StepOptions& options, MdStepLoadHandle* load, uint32_t* steps);
+Result startStepLoad(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                     const StepOptions& options, MdStepLoadHandle* load, uint32_t* steps);

@@ -9,7 +9,7 @@ protected:
     Steps() : photo(fixture("420_640x481.jpg")) {}
 
     // So many steps and the end; -1 for all.
-    uint32_t run(MdStepLoadHandle load, uint32_t steps, int only = -1) {
+    Result run(MdStepLoadHandle load, uint32_t steps, int only = -1) {
         for (uint32_t i = 0; i < steps && int(i) != only; ++i) ZEL_TRY(MdBitmapLoadDoStep(load));
         return MdBitmapLoadEnd(load);
     }

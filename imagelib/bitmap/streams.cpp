@@ -35,7 +35,7 @@ Result writeAll(MStreamHandle stream, const void* content, uint32_t bytes) {
     return moveAll(bytes, write) ? kOk : kWriteFailed;
 }
 
-uint32_t MdUtilCopyStream(MStreamHandle source, MStreamHandle destination) {
+Result MdUtilCopyStream(MStreamHandle source, MStreamHandle destination) {
     if (!source) return kBadArgument;
     Block content;
     uint32_t bytes = 0;

@@ -13,7 +13,7 @@ bool ask(MComponentHandle component, uint32_t id, Value& value) {
     return decoderTable(component).GetProp(component, id, &value, sizeof(Value)) == kOk;
 }
 
-uint32_t readPalette(MCodecRecord& handle) {
+Result readPalette(MCodecRecord& handle) {
     uint32_t count = 0;  // entries or bytes, and out of a file
     if (!ask(handle.component, kPropPaletteCount, count) || count == 0) return kOk;
     if (!handle.globalPalette.reserve(1024)) return kNoMemory;
@@ -22,7 +22,7 @@ uint32_t readPalette(MCodecRecord& handle) {
     return kOk;
 }
 
-uint32_t readFacts(MCodecRecord& handle, bool asksForPasses) {
+Result readFacts(MCodecRecord& handle, bool asksForPasses) {
     const MComponentHandle component = handle.component;
     const MDecoderTable& table = decoderTable(component);
     table.GetTypeID(component, &handle.componentId);
@@ -39,14 +39,14 @@ uint32_t readFacts(MCodecRecord& handle, bool asksForPasses) {
     return readPalette(handle);
 }
 
-uint32_t s_MCodec_CreateDecoderEx(ZMCMHandle manager, const DecoderChoice& choice, bool asksForPasses,
-                                  MCodecHandle* handle) {
+Result s_MCodec_CreateDecoderEx(ZMCMHandle manager, const DecoderChoice& choice, bool asksForPasses,
+                                MCodecHandle* handle) {
     const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
     MCodecRecord* made = makeIn<MCodecRecord>(context, context);
     if (!made) return kNoMemory;
     made->manager = manager;
     made->fileFormat = choice.fileFormat;
-    uint32_t result = openDecoder(manager, choice, &made->component);
+    Result result = openDecoder(manager, choice, &made->component);
     if (result == kOk) result = readFacts(*made, asksForPasses);
     if (result != kOk) {
         MOld_Destroy(made);
@@ -58,9 +58,9 @@ uint32_t s_MCodec_CreateDecoderEx(ZMCMHandle manager, const DecoderChoice& choic
 
 }  // namespace
 
-uint32_t MCodec_CreateDecoderExWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path,
-                                            uint32_t fileFormat, uint32_t options, const uint32_t* excludedIds,
-                                            int32_t excludedCount, MCodecHandle* handle) {
+Result MCodec_CreateDecoderExWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path,
+                                          uint32_t fileFormat, uint32_t options, const uint32_t* excludedIds,
+                                          int32_t excludedCount, MCodecHandle* handle) {
     if (!manager || !handle) return kBadArgument;
     *handle = nullptr;
     if (fileFormat == kFormatUnknown) {
@@ -71,13 +71,13 @@ uint32_t MCodec_CreateDecoderExWithFileName(ZMCMHandle manager, MStreamHandle st
     return s_MCodec_CreateDecoderEx(manager, choice, fileFormat == kFormatPng, handle);
 }
 
-uint32_t MCodec_CreateDecoderEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t options,
-                                const uint32_t* excludedIds, int32_t excludedCount, MCodecHandle* handle) {
+Result MCodec_CreateDecoderEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t options,
+                              const uint32_t* excludedIds, int32_t excludedCount, MCodecHandle* handle) {
     return MCodec_CreateDecoderExWithFileName(manager, stream, nullptr, fileFormat, options, excludedIds, excludedCount,
                                               handle);
 }
 
-uint32_t MCodec_DecodeCreate(ZMCMHandle manager, MStreamHandle stream, uint32_t componentId, MCodecHandle* handle) {
+Result MCodec_DecodeCreate(ZMCMHandle manager, MStreamHandle stream, uint32_t componentId, MCodecHandle* handle) {
     if (!manager || !handle) return kBadArgument;
     *handle = nullptr;
     DecoderChoice choice;
@@ -88,9 +88,9 @@ uint32_t MCodec_DecodeCreate(ZMCMHandle manager, MStreamHandle stream, uint32_t 
     return s_MCodec_CreateDecoderEx(manager, choice, true, handle);
 }
 
-uint32_t MOld_Destroy(MCodecHandle handle) {
+Result MOld_Destroy(MCodecHandle handle) {
     if (!handle) return kBadArgument;
-    uint32_t result = kOk;
+    Result result = kOk;
     if (handle->component) {
         // The slots up to SetProp mean the same in every table. An encoder completes its file now, or fails to.
         const uint32_t ended = decoderTable(handle->component).Destroy(handle->component);
@@ -101,4 +101,4 @@ uint32_t MOld_Destroy(MCodecHandle handle) {
     return result;
 }
 
-uint32_t MCodec_Destroy(MCodecHandle handle) { return MOld_Destroy(handle); }
+Result MCodec_Destroy(MCodecHandle handle) { return MOld_Destroy(handle); }

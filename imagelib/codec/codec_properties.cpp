@@ -9,10 +9,10 @@
 namespace {
 
 // Set and get stand at the same places of all tables.
-uint32_t setOnComponent(MCodecRecord& handle, uint32_t id, void* value, int32_t size) {
+Result setOnComponent(MCodecRecord& handle, uint32_t id, void* value, int32_t size) {
     return decoderTable(handle.component).SetProp(handle.component, id, value, size);
 }
-uint32_t getFromComponent(MCodecRecord& handle, uint32_t id, void* value, int32_t size) {
+Result getFromComponent(MCodecRecord& handle, uint32_t id, void* value, int32_t size) {
     return decoderTable(handle.component).GetProp(handle.component, id, value, size);
 }
 
@@ -45,7 +45,7 @@ void tellTransparency(const MCodecRecord& handle) {
     if (hasAlpha(handle.outputColor)) MCC_SetAlpha(conversion, handle.alphaSet, handle.alpha);
 }
 
-uint32_t buildConversion(MCodecRecord& handle) {
+Result buildConversion(MCodecRecord& handle) {
     MCCParam param = {};
     param.alpha = handle.alphaSet ? handle.alpha : 255;
     const MPixel output = pixelOf(handle.outputColor), source = pixelOf(handle.componentColor);
@@ -66,7 +66,7 @@ bool offerColor(MCodecRecord& handle, uint32_t color) {
     return true;
 }
 
-uint32_t setOutputColor(MCodecRecord& handle, uint32_t color) {
+Result setOutputColor(MCodecRecord& handle, uint32_t color) {
     if (!handle.decodes) return kUnsupported;
     // Grey out of a JPEG lies in blocks that are wider than the picture. Zoomed windows make room for them.
     const bool fromBlocks = color == kOldGray8 && handle.componentId == kJpegDecoder && !handle.zoomed;
@@ -81,19 +81,19 @@ uint32_t setOutputColor(MCodecRecord& handle, uint32_t color) {
     return color != handle.componentColor || fromBlocks ? buildConversion(handle) : kOk;
 }
 
-uint32_t readPalette(MCodecRecord& handle, Block& palette) {
+Result readPalette(MCodecRecord& handle, Block& palette) {
     palette.release();  // the new one may be shorter
     if (!palette.reserve(1024)) return kNoMemory;
     return getFromComponent(handle, kPropPalette, palette.data(), 1024);
 }
 
-uint32_t readGifScreen(MCodecRecord& handle, void* value, int32_t size) {
-    const uint32_t result = getFromComponent(handle, kPropGifScreen, value, size);
+Result readGifScreen(MCodecRecord& handle, void* value, int32_t size) {
+    const Result result = getFromComponent(handle, kPropGifScreen, value, size);
     if (result != kOk || size < int32_t(sizeof(GIFScreenInfo))) return result;
     return static_cast<const GIFScreenInfo*>(value)->hasPalette ? readPalette(handle, handle.globalPalette) : kOk;
 }
 
-uint32_t readGifFrame(MCodecRecord& handle, void* value, int32_t size) {
+Result readGifFrame(MCodecRecord& handle, void* value, int32_t size) {
     if (size < int32_t(sizeof(GIFFrameInfo))) return kBadArgument;
     ZEL_TRY(getFromComponent(handle, kPropGifFrame, value, size));
     const auto& frame = *static_cast<const GIFFrameInfo*>(value);
@@ -107,7 +107,7 @@ uint32_t readGifFrame(MCodecRecord& handle, void* value, int32_t size) {
     return kOk;
 }
 
-uint32_t setYuvRange(MCodecRecord& handle, uint32_t bits) {
+Result setYuvRange(MCodecRecord& handle, uint32_t bits) {
     handle.yuvRange = bits;
     if (!isYuvRange(bits)) return kBadArgument;
     handle.yuvRangeSet = true;
@@ -124,37 +124,37 @@ void applyYuvRange(const MCodecRecord& handle, PlaneLayout& component) {
 }
 
 // The component keeps its own colour, and post-processing makes the wanted one of it.
-uint32_t setZoomedColor(MCodecRecord& handle, uint32_t color) {
+Result setZoomedColor(MCodecRecord& handle, uint32_t color) {
     handle.target = PlaneLayout::ofOld(color);
     handle.source = PlaneLayout::ofOld(handle.componentColor);
     applyYuvRange(handle, handle.source);
     return setOutputColor(handle, handle.componentColor);
 }
 
-uint32_t setBandColor(MCodecRecord& handle, uint32_t color) {
+Result setBandColor(MCodecRecord& handle, uint32_t color) {
     handle.target = PlaneLayout::ofOld(handle.componentColor);
     handle.source = PlaneLayout::ofOld(color);
     uint32_t encoderColor = handle.componentColor;
-    const uint32_t result = MOld_SetProp(&handle, kPropBandColor, &encoderColor, sizeof(encoderColor));
+    const Result result = MOld_SetProp(&handle, kPropBandColor, &encoderColor, sizeof(encoderColor));
     handle.outputColor = handle.componentColor;
     if (!handle.decodes && handle.yuvRangeSet) applyYuvRange(handle, handle.target);
     return result;
 }
 
-uint32_t setChromaTable(std::unique_ptr<MChromaTable>& table, const void* value, int32_t size) {
+Result setChromaTable(std::unique_ptr<MChromaTable>& table, const void* value, int32_t size) {
     if (size != int32_t(sizeof(MChromaTable))) return kBadArgument;
     if (!table) table.reset(new (std::nothrow) MChromaTable);
     return table && takeValue(*table, value, size) ? kOk : kNoMemory;
 }
 
 template <class Value>
-uint32_t keep(Value& into, const void* value, int32_t size) {
+Result keep(Value& into, const void* value, int32_t size) {
     return takeValue(into, value, size) ? kOk : kBadArgument;
 }
 
 }  // namespace
 
-uint32_t MOld_SetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
+Result MOld_SetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || size <= 0) return kBadArgument;
     if (!handle->component) return kNotReady;
     switch (id) {
@@ -181,7 +181,7 @@ uint32_t MOld_SetProp(MCodecHandle handle, uint32_t id, void* value, int32_t siz
     }
 }
 
-uint32_t MOld_GetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
+Result MOld_GetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !value) return kBadArgument;
     if (id == kPropColor) return giveValue(handle->outputColor, value, size);
     if (!handle->component) return kBadArgument;
@@ -202,11 +202,11 @@ uint32_t MOld_GetProp(MCodecHandle handle, uint32_t id, void* value, int32_t siz
     }
 }
 
-uint32_t MCodec_GetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
+Result MCodec_GetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
     return MOld_GetProp(handle, id, value, size);
 }
 
-uint32_t MCodec_SetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
+Result MCodec_SetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !value) return kBadArgument;
     uint32_t number = 0;
     switch (id) {

@@ -18,7 +18,7 @@ void skipSubBlocks(StreamReader& in) {
 }
 
 // Two pictures are enough to know.
-uint32_t countGifPictures(MStreamHandle stream, uint32_t* subFormat) {
+Result countGifPictures(MStreamHandle stream, uint32_t* subFormat) {
     StreamReader in(stream);
     in.seek(10);
     const uint8_t packed = in.u8();
@@ -48,8 +48,8 @@ uint32_t countGifPictures(MStreamHandle stream, uint32_t* subFormat) {
     return kOk;
 }
 
-uint32_t askDecoder(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t* format, __tag_size* size,
-                    int32_t* bitCount) {
+Result askDecoder(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t* format, __tag_size* size,
+                  int32_t* bitCount) {
     if (MStreamSeek(stream, kFromStart, 0) != 0) return kSeekFailed;
     MCodecHandle decoder = nullptr;
     ZEL_TRY(*format == kFormatSvg
@@ -66,15 +66,15 @@ uint32_t askDecoder(ZMCMHandle manager, MStreamHandle stream, const char* path, 
 
 }  // namespace
 
-uint32_t MImgGetFileInfo(ZMCMHandle manager, MStreamHandle stream, uint32_t* format, __tag_size* size,
-                         uint32_t* subFormat, int32_t* bitCount) {
+Result MImgGetFileInfo(ZMCMHandle manager, MStreamHandle stream, uint32_t* format, __tag_size* size,
+                       uint32_t* subFormat, int32_t* bitCount) {
     return MImgGetFileInfoWithFileName(manager, stream, nullptr, format, size, subFormat, bitCount);
 }
 
-uint32_t MImgGetFileInfoWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t* format,
-                                     __tag_size* size, uint32_t* subFormat, int32_t* bitCount) {
+Result MImgGetFileInfoWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t* format,
+                                   __tag_size* size, uint32_t* subFormat, int32_t* bitCount) {
     uint32_t found = kFormatUnknown;
-    uint32_t result = MdUtilsGetImgInfoEx(stream, &found, size, subFormat, bitCount);
+    Result result = MdUtilsGetImgInfoEx(stream, &found, size, subFormat, bitCount);
     if (!stream) return result;
     const KeepPosition keep(stream);
     if (formatWithName(found, path) == kFormatAny) {

@@ -112,7 +112,7 @@ struct DecoderChoice {
     int32_t excludedCount = 0;
 };
 // opener.cpp: the first component, best first, that accepts the stream.
-uint32_t openDecoder(ZMCMHandle manager, const DecoderChoice& choice, MComponentHandle* component);
+Result openDecoder(ZMCMHandle manager, const DecoderChoice& choice, MComponentHandle* component);
 
 // band.cpp. Lines between component and conversion are as long as before until somebody drops them: a change of region
 // or size must.
@@ -121,7 +121,7 @@ void dropLines(MCodecRecord& handle);
 uint32_t bNeedAdjust(MCodecHandle handle);
 
 // decode_lines.cpp: a band of a JPEG or of a bitmap in memory.
-uint32_t decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t firstLine,
-                           int32_t lineCount);
+Result decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t firstLine,
+                         int32_t lineCount);
 // zoomed_region.cpp: the output region of a codec handle in zoomed mode.
-uint32_t decodeZoomedRegion(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* lineCount);
+Result decodeZoomedRegion(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* lineCount);

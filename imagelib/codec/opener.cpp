@@ -9,7 +9,7 @@ namespace {
 
 constexpr int32_t kMostCandidates = 10;
 
-uint32_t findCandidates(ZMCMHandle manager, const DecoderChoice& choice, uint32_t (&ids)[kMostCandidates]) {
+Result findCandidates(ZMCMHandle manager, const DecoderChoice& choice, uint32_t (&ids)[kMostCandidates]) {
     if (choice.onlyId) {
         ids[0] = choice.onlyId;
         return kOk;
@@ -20,7 +20,7 @@ uint32_t findCandidates(ZMCMHandle manager, const DecoderChoice& choice, uint32_
     return MdUtilsFindCodecComponents(manager, kTypeDecoder | subtype, ids, kMostCandidates);
 }
 
-uint32_t open(MComponentHandle component, uint32_t id, const DecoderChoice& choice) {
+Result open(MComponentHandle component, uint32_t id, const DecoderChoice& choice) {
     const MDecoderTable& table = decoderTable(component);
     if (id != kExternalDecoder) return table.Init(component, choice.stream);
     uint32_t options = choice.options;
@@ -30,7 +30,7 @@ uint32_t open(MComponentHandle component, uint32_t id, const DecoderChoice& choi
 
 }  // namespace
 
-uint32_t openDecoder(ZMCMHandle manager, const DecoderChoice& choice, MComponentHandle* component) {
+Result openDecoder(ZMCMHandle manager, const DecoderChoice& choice, MComponentHandle* component) {
     uint32_t ids[kMostCandidates] = {};
     ZEL_TRY(findCandidates(manager, choice, ids));
 

@@ -127,8 +127,7 @@ TEST_F(Photos, MovingWindowsEqualTheWhole) {
     using Read = std::function<uint32_t(__tag_size, __tag_rect, const ExactBitmap&)>;
     const Read roads[] = {
         [&](__tag_size size, __tag_rect window, const ExactBitmap& to) {
-            const uint32_t result =
-                MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, size.cx, size.cy);
+            const Result result = MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, size.cx, size.cy);
             return result ? result : MIDR_GetData(reader, &window, &to.bitmap);
         },
         [&](__tag_size size, __tag_rect window, const ExactBitmap& to) {
@@ -136,7 +135,7 @@ TEST_F(Photos, MovingWindowsEqualTheWhole) {
             int32_t firstLine = 0, lineCount = to.bitmap.height;
             MIDec_SetProp(decode, kPropOutputSize, &size, sizeof size);
             MIDec_SetProp(decode, kPropColor, &color, sizeof color);
-            const uint32_t result = MIDec_SetProp(decode, kPropOutputRegion, &window, sizeof window);
+            const Result result = MIDec_SetProp(decode, kPropOutputRegion, &window, sizeof window);
             return result ? result : MIDec_Scanlines(decode, to.bitmap.plane, to.bitmap.pitch, &firstLine, &lineCount);
         },
         [&](__tag_size size, __tag_rect window, const ExactBitmap& to) {

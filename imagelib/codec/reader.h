@@ -21,32 +21,32 @@ inline constexpr uint32_t kReaderDataRegion = 3;  // __tag_rect: the part of the
 extern "C" {
 
 // The first one makes a memory manager of its own. `reserved` is 0.
-ZEL_EXPORT uint32_t MIDR_Create(MMemContext context, ZMCMHandle manager, uint32_t reserved, MIDRHandle* reader);
-ZEL_EXPORT uint32_t MIDR_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t reserved,
-                                  MIDRHandle* reader);
-ZEL_EXPORT uint32_t MIDR_Destroy(MIDRHandle reader);
+ZEL_EXPORT Result MIDR_Create(MMemContext context, ZMCMHandle manager, uint32_t reserved, MIDRHandle* reader);
+ZEL_EXPORT Result MIDR_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t reserved,
+                                MIDRHandle* reader);
+ZEL_EXPORT Result MIDR_Destroy(MIDRHandle reader);
 
 // Source and bitmap record stay the caller's and must outlive the reader's use. 3 for a decoder without regions.
-ZEL_EXPORT uint32_t MIDR_AttachDecoder(MIDRHandle reader, MComponentHandle decoder);
-ZEL_EXPORT uint32_t MIDR_AttachBitmap(MIDRHandle reader, const MBITMAP* bitmap);
-ZEL_EXPORT uint32_t MIDR_Detach(MIDRHandle reader);
+ZEL_EXPORT Result MIDR_AttachDecoder(MIDRHandle reader, MComponentHandle decoder);
+ZEL_EXPORT Result MIDR_AttachBitmap(MIDRHandle reader, const MBITMAP* bitmap);
+ZEL_EXPORT Result MIDR_Detach(MIDRHandle reader);
 
 // 0 decodes in bands of 16 lines, 1 each requested rectangle at once.
-ZEL_EXPORT uint32_t MIDR_SetPriority(MIDRHandle reader, uint32_t priority);
-ZEL_EXPORT uint32_t MIDR_GetPriority(MIDRHandle reader, uint32_t* priority);
-ZEL_EXPORT uint32_t MIDR_SetProp(MIDRHandle reader, uint32_t id, const void* value, int32_t size);
-ZEL_EXPORT uint32_t MIDR_GetProp(MIDRHandle reader, uint32_t id, void* value, int32_t size);
+ZEL_EXPORT Result MIDR_SetPriority(MIDRHandle reader, uint32_t priority);
+ZEL_EXPORT Result MIDR_GetPriority(MIDRHandle reader, uint32_t* priority);
+ZEL_EXPORT Result MIDR_SetProp(MIDRHandle reader, uint32_t id, const void* value, int32_t size);
+ZEL_EXPORT Result MIDR_GetProp(MIDRHandle reader, uint32_t id, void* value, int32_t size);
 // The YUV standard of all conversions that are made through the reader's component manager.
-ZEL_EXPORT uint32_t MIDR_SetITURMask(MIDRHandle reader, uint32_t rangeBits);
+ZEL_EXPORT Result MIDR_SetITURMask(MIDRHandle reader, uint32_t rangeBits);
 
 // The source rectangle (null: all) as it looks at the output size, after rotation and flip.
-ZEL_EXPORT uint32_t MIDR_BeginGetData(MIDRHandle reader, const __tag_rect* source, int32_t rotation, int32_t flip,
-                                      int32_t resample, int32_t outputWidth, int32_t outputHeight);
+ZEL_EXPORT Result MIDR_BeginGetData(MIDRHandle reader, const __tag_rect* source, int32_t rotation, int32_t flip,
+                                    int32_t resample, int32_t outputWidth, int32_t outputHeight);
 // A rectangle of the output (null: all) into the bitmap, whose first pixel is the rectangle's corner.
-ZEL_EXPORT uint32_t MIDR_GetData(MIDRHandle reader, const __tag_rect* output, const MBITMAP* bitmap);
-ZEL_EXPORT uint32_t MIDR_GetMemCost(MIDRHandle reader, const __tag_rect* output, uint32_t colorId, uint32_t* bytes);
-ZEL_EXPORT uint32_t MIDR_EndGetData(MIDRHandle reader);
+ZEL_EXPORT Result MIDR_GetData(MIDRHandle reader, const __tag_rect* output, const MBITMAP* bitmap);
+ZEL_EXPORT Result MIDR_GetMemCost(MIDRHandle reader, const __tag_rect* output, uint32_t colorId, uint32_t* bytes);
+ZEL_EXPORT Result MIDR_EndGetData(MIDRHandle reader);
 // The flag changes nothing: every call gives its conversion back to the pool. Kept pixels stay until detach.
-ZEL_EXPORT uint32_t MIDR_EndGetDataEx(MIDRHandle reader, uint32_t keepConversion);
+ZEL_EXPORT Result MIDR_EndGetDataEx(MIDRHandle reader, uint32_t keepConversion);
 
 }  // extern "C"

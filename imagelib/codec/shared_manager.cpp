@@ -33,7 +33,7 @@ ZMCMHandle MdUtils_CreateZMCM() {
     return g_hUtilsZMCM;
 }
 
-uint32_t MdUtils_DestroyZMCM() {
+Result MdUtils_DestroyZMCM() {
     const std::lock_guard guard(lock);
     if (--g_lUtilsZMCMCount > 0) return kOk;
     ZMCM_Destroy(g_hUtilsZMCM);

@@ -29,7 +29,7 @@ bool isPairOfElements(const ZDKArrayRecord& array, int32_t first, int32_t second
 
 }  // namespace
 
-uint32_t ZDK_DArrayCreate(int32_t elementSize, MMemContext context, ZDKArrayHandle* array) {
+Result ZDK_DArrayCreate(int32_t elementSize, MMemContext context, ZDKArrayHandle* array) {
     if (!array || elementSize <= 0 || elementSize % 4) return kBadArgument;
     *array = static_cast<ZDKArrayHandle>(MMemAllocZero(context, sizeof(ZDKArrayRecord)));
     if (!*array) return kNoMemory;
@@ -37,56 +37,56 @@ uint32_t ZDK_DArrayCreate(int32_t elementSize, MMemContext context, ZDKArrayHand
     return kOk;
 }
 
-uint32_t ZDK_DArrayDestroy(ZDKArrayHandle array) {
+Result ZDK_DArrayDestroy(ZDKArrayHandle array) {
     if (!array) return kBadArgument;
     MMemFree(array->context, array->buffer);
     MMemFree(array->context, array);
     return kOk;
 }
 
-uint32_t ZDK_DArrayRemoveAll(ZDKArrayHandle array) {
+Result ZDK_DArrayRemoveAll(ZDKArrayHandle array) {
     if (!array) return kBadArgument;
     array->upperBound = -1;
     return kOk;
 }
 
-uint32_t ZDK_DArrayIsValidIndex(ZDKArrayHandle array, int32_t index, int32_t* valid) {
+Result ZDK_DArrayIsValidIndex(ZDKArrayHandle array, int32_t index, int32_t* valid) {
     if (!array || !valid) return kBadArgument;
     *valid = array->has(index);
     return kOk;
 }
 
-uint32_t ZDK_DArrayGetBuffer(ZDKArrayHandle array, void** buffer) {
+Result ZDK_DArrayGetBuffer(ZDKArrayHandle array, void** buffer) {
     if (!array || !buffer) return kBadArgument;
     *buffer = array->buffer;
     return kOk;
 }
 
-uint32_t ZDK_DArrayGetUpperBound(ZDKArrayHandle array, int32_t* upperBound) {
+Result ZDK_DArrayGetUpperBound(ZDKArrayHandle array, int32_t* upperBound) {
     if (!array || !upperBound) return kBadArgument;
     *upperBound = array->upperBound;
     return kOk;
 }
 
-uint32_t ZDK_DArrayGetCount(ZDKArrayHandle array, int32_t* count) {
+Result ZDK_DArrayGetCount(ZDKArrayHandle array, int32_t* count) {
     if (!array || !count) return kBadArgument;
     *count = array->count();
     return kOk;
 }
 
-uint32_t ZDK_DArrayGetAt(ZDKArrayHandle array, int32_t index, void** element) {
+Result ZDK_DArrayGetAt(ZDKArrayHandle array, int32_t index, void** element) {
     if (!array || !element) return kBadArgument;
     *element = array->has(index) ? array->at(index) : nullptr;
     return kOk;
 }
 
-uint32_t ZDK_DArraySetAt(ZDKArrayHandle array, int32_t index, const void* element) {
+Result ZDK_DArraySetAt(ZDKArrayHandle array, int32_t index, const void* element) {
     if (!array || !element) return kBadArgument;
     if (array->has(index)) MMemMove(array->at(index), element, size_t(array->elementSize));
     return kOk;
 }
 
-uint32_t ZDK_DArrayFind(ZDKArrayHandle array, const void* key, int32_t* index) {
+Result ZDK_DArrayFind(ZDKArrayHandle array, const void* key, int32_t* index) {
     if (!array || !key) return kBadArgument;
     int32_t position = array->upperBound;
     while (position >= 0 && MMemCmp(array->at(position), key, size_t(array->elementSize)) != 0) --position;
@@ -94,7 +94,7 @@ uint32_t ZDK_DArrayFind(ZDKArrayHandle array, const void* key, int32_t* index) {
     return kOk;
 }
 
-uint32_t ZDK_DArraySetSize(ZDKArrayHandle array, int32_t capacity) {
+Result ZDK_DArraySetSize(ZDKArrayHandle array, int32_t capacity) {
     if (!array) return kBadArgument;
     if (array->count() == 0 && capacity == 0) {
         MMemFree(array->context, array->buffer);
@@ -114,11 +114,11 @@ uint32_t ZDK_DArraySetSize(ZDKArrayHandle array, int32_t capacity) {
     return kOk;
 }
 
-uint32_t ZDK_DArrayFreeExtra(ZDKArrayHandle array) {
+Result ZDK_DArrayFreeExtra(ZDKArrayHandle array) {
     return array ? ZDK_DArraySetSize(array, array->count()) : kBadArgument;
 }
 
-uint32_t ZDK_DArrayGrow(ZDKArrayHandle array, int32_t count) {
+Result ZDK_DArrayGrow(ZDKArrayHandle array, int32_t count) {
     if (!array) return kBadArgument;
     const int64_t wanted = std::abs(int64_t(count));
     if (array->count() + wanted <= array->capacity) return kOk;
@@ -131,9 +131,9 @@ uint32_t ZDK_DArrayGrow(ZDKArrayHandle array, int32_t count) {
     return capacity > INT32_MAX ? kNoMemory : ZDK_DArraySetSize(array, int32_t(capacity));
 }
 
-uint32_t ZDK_DArrayAdd(ZDKArrayHandle array, const void* element, int32_t* index) {
+Result ZDK_DArrayAdd(ZDKArrayHandle array, const void* element, int32_t* index) {
     if (!array || !element) return kBadArgument;
-    if (const uint32_t result = ZDK_DArrayGrow(array, -1)) {
+    if (const Result result = ZDK_DArrayGrow(array, -1)) {
         put(index, -1);
         return result;
     }
@@ -142,7 +142,7 @@ uint32_t ZDK_DArrayAdd(ZDKArrayHandle array, const void* element, int32_t* index
     return kOk;
 }
 
-uint32_t ZDK_DArrayInsertAt(ZDKArrayHandle array, int32_t index, const void* element) {
+Result ZDK_DArrayInsertAt(ZDKArrayHandle array, int32_t index, const void* element) {
     if (!array || !element || index < 0 || index > array->count()) return kBadArgument;
     int32_t last = 0;
     ZEL_TRY(ZDK_DArrayAdd(array, element, &last));
@@ -151,7 +151,7 @@ uint32_t ZDK_DArrayInsertAt(ZDKArrayHandle array, int32_t index, const void* ele
     return moved ? kOk : kFailed;
 }
 
-uint32_t ZDK_DArrayRemoveAt(ZDKArrayHandle array, int32_t index, int32_t count) {
+Result ZDK_DArrayRemoveAt(ZDKArrayHandle array, int32_t index, int32_t count) {
     if (!array || !array->has(index) || count < 1 || count > array->count() - index) return kBadArgument;
     const int32_t behind = array->count() - index - count;
     MMemMove(array->at(index), array->at(index + count), size_t(behind) * size_t(array->elementSize));
@@ -159,7 +159,7 @@ uint32_t ZDK_DArrayRemoveAt(ZDKArrayHandle array, int32_t index, int32_t count) 
     return kOk;
 }
 
-uint32_t ZDK_DArrayMoveElement(ZDKArrayHandle array, int32_t from, int32_t to, int32_t* moved) {
+Result ZDK_DArrayMoveElement(ZDKArrayHandle array, int32_t from, int32_t to, int32_t* moved) {
     put(moved, 0);
     if (!array || !isPairOfElements(*array, from, to)) return kBadArgument;
     if (from < to)
@@ -170,7 +170,7 @@ uint32_t ZDK_DArrayMoveElement(ZDKArrayHandle array, int32_t from, int32_t to, i
     return kOk;
 }
 
-uint32_t ZDK_DArraySwapElement(ZDKArrayHandle array, int32_t first, int32_t second, int32_t* swapped) {
+Result ZDK_DArraySwapElement(ZDKArrayHandle array, int32_t first, int32_t second, int32_t* swapped) {
     put(swapped, 0);
     if (!array || !isPairOfElements(*array, first, second)) return kBadArgument;
     std::swap_ranges(array->at(first), array->at(first) + array->elementSize, array->at(second));

@@ -16,24 +16,24 @@ struct MComponent {
 using MComponentHandle = MComponent*;
 
 // Makes an instance. 2 when either argument is null, 4 when there is no memory.
-using MComponentCreate = uint32_t (*)(ZMCMHandle manager, MComponentHandle* component);
+using MComponentCreate = Result (*)(ZMCMHandle manager, MComponentHandle* component);
 
 struct MDecoderTable {
     // A stream handle; the in-memory bitmap decoder takes an MBITMAP. A refused component is destroyed by the caller.
-    uint32_t (*Init)(MComponentHandle component, void* source);
-    uint32_t (*Destroy)(MComponentHandle component);
-    uint32_t (*GetTypeID)(MComponentHandle component, uint32_t* id);
-    uint32_t (*GetVersionInfo)(MComponentHandle component, uint32_t* major, uint32_t* minor, uint32_t* build,
-                               char* text, uint32_t textBytes);
-    uint32_t (*GetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
-    uint32_t (*SetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
+    Result (*Init)(MComponentHandle component, void* source);
+    Result (*Destroy)(MComponentHandle component);
+    Result (*GetTypeID)(MComponentHandle component, uint32_t* id);
+    Result (*GetVersionInfo)(MComponentHandle component, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
+                             uint32_t textBytes);
+    Result (*GetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
+    Result (*SetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
     // Always three planes and three pitches; decoders with one plane read the first entries. A decoder that answers
     // property 1 with 4 writes its whole region, however many lines were asked for.
-    uint32_t (*DecScanlines)(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches,
-                             int32_t* firstLine, int32_t* lineCount);
+    Result (*DecScanlines)(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches,
+                           int32_t* firstLine, int32_t* lineCount);
     // Only kExternalDecoder has these two; they are null elsewhere.
-    uint32_t (*Open)(MComponentHandle component, MStreamHandle stream, uint32_t fileFormat);
-    uint32_t (*Open2)(MComponentHandle component, MStreamHandle stream, const char* path, uint32_t fileFormat);
+    Result (*Open)(MComponentHandle component, MStreamHandle stream, uint32_t fileFormat);
+    Result (*Open2)(MComponentHandle component, MStreamHandle stream, const char* path, uint32_t fileFormat);
 };
 
 struct MEncCreateInfo {
@@ -47,17 +47,17 @@ struct MEncCreateInfo {
 static_assert(sizeof(MEncCreateInfo) == (sizeof(void*) == 8 ? 32 : 24));
 
 struct MEncoderTable {
-    uint32_t (*Init)(MComponentHandle component, MEncCreateInfo* info);
+    Result (*Init)(MComponentHandle component, MEncCreateInfo* info);
     // Completes the file; a failure to write it is the answer.
-    uint32_t (*Destroy)(MComponentHandle component);
-    uint32_t (*GetTypeID)(MComponentHandle component, uint32_t* id);
-    uint32_t (*GetVersionInfo)(MComponentHandle component, uint32_t* major, uint32_t* minor, uint32_t* build,
-                               char* text, uint32_t textBytes);
-    uint32_t (*GetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
+    Result (*Destroy)(MComponentHandle component);
+    Result (*GetTypeID)(MComponentHandle component, uint32_t* id);
+    Result (*GetVersionInfo)(MComponentHandle component, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
+                             uint32_t textBytes);
+    Result (*GetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
     // Encoders write the pixel format that they want back into the value of kPropBandColor.
-    uint32_t (*SetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
-    uint32_t (*EncScanlines)(MComponentHandle component, const uint8_t* const* planes, const int32_t* pitches,
-                             int32_t* lineCount);
+    Result (*SetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
+    Result (*EncScanlines)(MComponentHandle component, const uint8_t* const* planes, const int32_t* pitches,
+                           int32_t* lineCount);
 };
 
 // --- The lossless JPEG editor
@@ -86,21 +86,21 @@ struct MEditorData {
 static_assert(sizeof(MEditorData) == (sizeof(void*) == 8 ? 64 : 52));
 
 struct MEditorTable {
-    uint32_t (*Init)(MComponentHandle component, MEditorCreateInfo* info);
-    uint32_t (*Destroy)(MComponentHandle component);
-    uint32_t (*GetTypeID)(MComponentHandle component, uint32_t* id);
-    uint32_t (*GetVersionInfo)(MComponentHandle component, uint32_t* major, uint32_t* minor, uint32_t* build,
-                               char* text, uint32_t textBytes);
-    uint32_t (*GetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
-    uint32_t (*SetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
-    uint32_t (*Rotate)(MComponentHandle component);  // answers 3
+    Result (*Init)(MComponentHandle component, MEditorCreateInfo* info);
+    Result (*Destroy)(MComponentHandle component);
+    Result (*GetTypeID)(MComponentHandle component, uint32_t* id);
+    Result (*GetVersionInfo)(MComponentHandle component, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
+                             uint32_t textBytes);
+    Result (*GetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
+    Result (*SetProp)(MComponentHandle component, uint32_t id, void* value, int32_t size);
+    Result (*Rotate)(MComponentHandle component);  // answers 3
     // Turns coefficients from one record's buffer into the other's.
-    uint32_t (*RotateData)(MComponentHandle component, const MEditorData* source, MEditorData* destination);
-    uint32_t (*Crop)(MComponentHandle component);  // answers 3
+    Result (*RotateData)(MComponentHandle component, const MEditorData* source, MEditorData* destination);
+    Result (*Crop)(MComponentHandle component);  // answers 3
     // Fills the sizes and pitches of the record's kind for a region; null is the whole picture.
-    uint32_t (*GetDataInfo)(MComponentHandle component, const __tag_rect* region, MEditorData* data);
-    uint32_t (*ReadDataToMemory)(MComponentHandle component, const __tag_rect* region, MEditorData* data);
-    uint32_t (*WriteDataFromMemory)(MComponentHandle component, const MEditorData* data);
+    Result (*GetDataInfo)(MComponentHandle component, const __tag_rect* region, MEditorData* data);
+    Result (*ReadDataToMemory)(MComponentHandle component, const __tag_rect* region, MEditorData* data);
+    Result (*WriteDataFromMemory)(MComponentHandle component, const MEditorData* data);
 };
 
 inline const MDecoderTable& decoderTable(MComponentHandle component) {
@@ -200,12 +200,12 @@ using SharedPoolsRelease = void (*)(void* pools);
 struct MHostDecoder {
     uint32_t (*handles)(uint32_t fileFormat, void* user);
     uint32_t (*supports)(uint32_t option, void* user);
-    uint32_t (*open)(MStreamHandle stream, const char* path, uint32_t fileFormat, void* user, void** decoder);
-    uint32_t (*close)(void* decoder);
-    uint32_t (*getProp)(void* decoder, uint32_t id, void* value, int32_t size);
-    uint32_t (*setProp)(void* decoder, uint32_t id, void* value, int32_t size);
-    uint32_t (*decodeLines)(void* decoder, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                            int32_t* lineCount);
+    Result (*open)(MStreamHandle stream, const char* path, uint32_t fileFormat, void* user, void** decoder);
+    Result (*close)(void* decoder);
+    Result (*getProp)(void* decoder, uint32_t id, void* value, int32_t size);
+    Result (*setProp)(void* decoder, uint32_t id, void* value, int32_t size);
+    Result (*decodeLines)(void* decoder, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                          int32_t* lineCount);
     void* user;
 };
 static_assert(sizeof(MHostDecoder) == 8 * sizeof(void*));
@@ -214,13 +214,13 @@ static_assert(sizeof(MHostDecoder) == 8 * sizeof(void*));
 
 extern "C" {
 
-ZEL_EXPORT uint32_t MDecoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
-ZEL_EXPORT uint32_t MEncoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
-ZEL_EXPORT uint32_t MEditor_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
-ZEL_EXPORT uint32_t MDecoder_PNGCreate2(ZMCMHandle manager, MComponentHandle* component);
-ZEL_EXPORT uint32_t MDecoder_PNGCreate(ZMCMHandle manager, MComponentHandle* component);  // over libpng
-ZEL_EXPORT uint32_t MEncoder_PNGCreate(ZMCMHandle manager, MComponentHandle* component);  // over libpng
-ZEL_EXPORT uint32_t MDecoder_MBitmapCreate(ZMCMHandle manager, MComponentHandle* component);
-ZEL_EXPORT uint32_t MDecoder_ExtImgCreate(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT Result MDecoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT Result MEncoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT Result MEditor_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT Result MDecoder_PNGCreate2(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT Result MDecoder_PNGCreate(ZMCMHandle manager, MComponentHandle* component);  // over libpng
+ZEL_EXPORT Result MEncoder_PNGCreate(ZMCMHandle manager, MComponentHandle* component);  // over libpng
+ZEL_EXPORT Result MDecoder_MBitmapCreate(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT Result MDecoder_ExtImgCreate(ZMCMHandle manager, MComponentHandle* component);
 
 }  // extern "C"

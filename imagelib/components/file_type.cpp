@@ -358,17 +358,17 @@ uint32_t MdUtilsGetFileType(const char* path) {
     return kFormatUnknown;
 }
 
-uint32_t MdUtilsGetImgInfo(MStreamHandle stream, uint32_t* format, __tag_size* size, int32_t* bitCount) {
+Result MdUtilsGetImgInfo(MStreamHandle stream, uint32_t* format, __tag_size* size, int32_t* bitCount) {
     return s_UtilsGetImgInfo(stream, false, format, size, nullptr, bitCount);
 }
 
-uint32_t MdUtilsGetImgInfoEx(MStreamHandle stream, uint32_t* format, __tag_size* size, uint32_t* subFormat,
-                             int32_t* bitCount) {
+Result MdUtilsGetImgInfoEx(MStreamHandle stream, uint32_t* format, __tag_size* size, uint32_t* subFormat,
+                           int32_t* bitCount) {
     return s_UtilsGetImgInfo(stream, false, format, size, subFormat, bitCount);
 }
 
-uint32_t MdUtilsGetThumbImgInfoEx(MStreamHandle stream, uint32_t* format, __tag_size* size, uint32_t* subFormat,
-                                  int32_t* bitCount) {
+Result MdUtilsGetThumbImgInfoEx(MStreamHandle stream, uint32_t* format, __tag_size* size, uint32_t* subFormat,
+                                int32_t* bitCount) {
     return s_UtilsGetImgInfo(stream, true, format, size, subFormat, bitCount);
 }
 
@@ -405,7 +405,7 @@ uint32_t GetCodecSubType(uint32_t fileFormat) {
     }
 }
 
-uint32_t MdUtilsFindCodecComponents(ZMCMHandle manager, uint32_t typeAndSubtype, uint32_t* ids, int32_t capacity) {
+Result MdUtilsFindCodecComponents(ZMCMHandle manager, uint32_t typeAndSubtype, uint32_t* ids, int32_t capacity) {
     if (!manager || !ids || capacity < 1) return kBadArgument;
     std::fill_n(ids, capacity, 0);
     const uint32_t type = typeAndSubtype & 0xFF000000, subtype = typeAndSubtype & 0xFFFF;

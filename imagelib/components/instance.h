@@ -14,7 +14,7 @@ struct ComponentInstance : MComponent {
 
 // The body of a create function.
 template <class Instance>
-uint32_t createInstance(ZMCMHandle manager, MComponentHandle* component, const void* table) {
+Result createInstance(ZMCMHandle manager, MComponentHandle* component, const void* table) {
     if (!manager || !component) return kBadArgument;
     const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
     auto* instance = makeIn<Instance>(context);
@@ -32,8 +32,8 @@ void destroyInstance(Instance* instance) {
 }
 
 // The body of GetVersionInfo.
-inline uint32_t putVersion(const uint32_t (&version)[3], const char* label, uint32_t* major, uint32_t* minor,
-                           uint32_t* build, char* text, uint32_t textBytes) {
+inline Result putVersion(const uint32_t (&version)[3], const char* label, uint32_t* major, uint32_t* minor,
+                         uint32_t* build, char* text, uint32_t textBytes) {
     if (major) *major = version[0];
     if (minor) *minor = version[1];
     if (build) *build = version[2];
@@ -49,15 +49,15 @@ struct ComponentName {
 };
 
 template <const ComponentName& Name>
-uint32_t getTypeID(MComponentHandle, uint32_t* id) {
+Result getTypeID(MComponentHandle, uint32_t* id) {
     if (!id) return kBadArgument;
     *id = Name.id;
     return kOk;
 }
 
 template <const ComponentName& Name>
-uint32_t getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                        uint32_t textBytes) {
+Result getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
+                      uint32_t textBytes) {
     return putVersion(Name.version, Name.label, major, minor, build, text, textBytes);
 }
 
@@ -71,7 +71,7 @@ bool takeValue(Value& into, const void* value, int32_t size) {
 
 // The answer of a getter.
 template <class Value>
-uint32_t giveValue(const Value& from, void* value, int32_t size) {
+Result giveValue(const Value& from, void* value, int32_t size) {
     if (!value || size != int32_t(sizeof(Value))) return kBadArgument;
     MMemCpy(value, &from, sizeof(Value));
     return kOk;

@@ -57,7 +57,7 @@ ManagerLock::~ManagerLock() { m_manager->lock.unlock(); }
 
 // --- Life
 
-uint32_t ZMCM_Create(MMemContext context, ZMCMHandle* manager) {
+Result ZMCM_Create(MMemContext context, ZMCMHandle* manager) {
     if (!manager) return kBadArgument;
     *manager = nullptr;
     const ZMCMHandle made = makeIn<_tagZMCMComponentMgr>(context);
@@ -74,7 +74,7 @@ uint32_t ZMCM_Create(MMemContext context, ZMCMHandle* manager) {
     return kOk;
 }
 
-uint32_t ZMCM_Destroy(ZMCMHandle manager) {
+Result ZMCM_Destroy(ZMCMHandle manager) {
     if (!manager) return kBadArgument;
     void* pools = nullptr;
     ZMCM_GetGlobalDataPtr(manager, kSharedPools, &pools, INT32_MAX);
@@ -105,8 +105,8 @@ int32_t ZMCM_CMgrLocateComponent(ZMCMHandle manager, uint32_t id) {
     return found ? position : -1;
 }
 
-uint32_t ZMCM_CMgrRegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype, uint32_t priority,
-                             MComponentCreate create) {
+Result ZMCM_CMgrRegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype, uint32_t priority,
+                           MComponentCreate create) {
     const ManagerLock lock(manager);
     int32_t found = 0;
     const int32_t position = ZMCM_CMgrLocateComponentIDPos(manager, id, &found);
@@ -117,13 +117,13 @@ uint32_t ZMCM_CMgrRegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uin
                                                     : ZDK_DArrayInsertAt(manager->components, position, &entry);
 }
 
-uint32_t ZMCM_CMgrUnregister(ZMCMHandle manager, uint32_t id) {
+Result ZMCM_CMgrUnregister(ZMCMHandle manager, uint32_t id) {
     const ManagerLock lock(manager);
     const int32_t position = ZMCM_CMgrLocateComponent(manager, id);
     return position < 0 ? kNotReady : ZDK_DArrayRemoveAt(manager->components, position, 1);
 }
 
-uint32_t ZMCM_CMgrCreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component) {
+Result ZMCM_CMgrCreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component) {
     MComponentCreate create = nullptr;
     {
         const ManagerLock lock(manager);
@@ -134,7 +134,7 @@ uint32_t ZMCM_CMgrCreateComponent(ZMCMHandle manager, uint32_t id, MComponentHan
     return create ? create(manager, component) : kUnsupported;
 }
 
-uint32_t ZMCM_CMgrGetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info) {
+Result ZMCM_CMgrGetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info) {
     const ManagerLock lock(manager);
     const auto* entry = elementAt<Registration>(manager->components, ZMCM_CMgrLocateComponent(manager, id));
     if (!entry) return kFailed;
@@ -142,12 +142,12 @@ uint32_t ZMCM_CMgrGetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentIn
     return kOk;
 }
 
-uint32_t ZMCM_CMgrEnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position) {
+Result ZMCM_CMgrEnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position) {
     *position = makeIn<ZMCMEnumRecord>(manager->context);
     return *position ? kOk : kNoMemory;
 }
 
-uint32_t ZMCM_CMgrEnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info) {
+Result ZMCM_CMgrEnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info) {
     const ManagerLock lock(manager);
     const auto* entry = elementAt<Registration>(manager->components, position->next);
     if (!entry) return kNotReady;
@@ -156,37 +156,37 @@ uint32_t ZMCM_CMgrEnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position,
     return kOk;
 }
 
-uint32_t ZMCM_CMgrEnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position) {
+Result ZMCM_CMgrEnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position) {
     destroyIn(manager->context, position);
     return kOk;
 }
 
-uint32_t ZMCM_RegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype, uint32_t priority,
-                         MComponentCreate create) {
+Result ZMCM_RegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype, uint32_t priority,
+                       MComponentCreate create) {
     return manager ? ZMCM_CMgrRegisterEx(manager, id, type, subtype, priority, create) : kBadArgument;
 }
 
-uint32_t ZMCM_CreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component) {
+Result ZMCM_CreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component) {
     return manager && component ? ZMCM_CMgrCreateComponent(manager, id, component) : kBadArgument;
 }
 
-uint32_t ZMCM_GetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info) {
+Result ZMCM_GetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info) {
     return manager && info ? ZMCM_CMgrGetComponentInfo(manager, id, info) : kBadArgument;
 }
 
-uint32_t ZMCM_EnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position) {
+Result ZMCM_EnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position) {
     return manager && position ? ZMCM_CMgrEnumComponentStart(manager, position) : kBadArgument;
 }
 
-uint32_t ZMCM_EnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info) {
+Result ZMCM_EnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info) {
     return manager && position && info ? ZMCM_CMgrEnumComponentNext(manager, position, info) : kBadArgument;
 }
 
-uint32_t ZMCM_EnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position) {
+Result ZMCM_EnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position) {
     return manager && position ? ZMCM_CMgrEnumComponentEnd(manager, position) : kBadArgument;
 }
 
-uint32_t MPlugInMgr_Create(ZMCMHandle manager, MComponentHandle* component) {
+Result MPlugInMgr_Create(ZMCMHandle manager, MComponentHandle* component) {
     if (!manager || !component) return kBadArgument;
     *component = nullptr;
     return kUnsupported;
@@ -215,7 +215,7 @@ void ZMCM_CMgrFreeAllGlobalData(ZMCMHandle manager) {
         ZMCM_CMgrFreeOneGlobalData(manager, position);
 }
 
-uint32_t ZMCM_CMgrSetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size) {
+Result ZMCM_CMgrSetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size) {
     const ManagerLock lock(manager);
     const int32_t position = ZMCM_CMgrLocateGlobalData(manager, id);
     const auto* known = elementAt<SharedData>(manager->shared, position);
@@ -228,12 +228,12 @@ uint32_t ZMCM_CMgrSetGlobalData(ZMCMHandle manager, uint32_t id, const void* val
     if (!entry.data) return kNoMemory;
     MMemCpy(entry.data, value, size_t(size));
     if (known) ZMCM_CMgrFreeOneGlobalData(manager, position);
-    const uint32_t result = ZDK_DArrayAdd(manager->shared, &entry, nullptr);
+    const Result result = ZDK_DArrayAdd(manager->shared, &entry, nullptr);
     if (result != kOk) MMemFree(manager->context, entry.data);
     return result;
 }
 
-uint32_t ZMCM_CMgrGetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size) {
+Result ZMCM_CMgrGetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size) {
     const ManagerLock lock(manager);
     const auto* entry = elementAt<SharedData>(manager->shared, ZMCM_CMgrLocateGlobalData(manager, id));
     if (!entry) return kFailed;
@@ -242,7 +242,7 @@ uint32_t ZMCM_CMgrGetGlobalData(ZMCMHandle manager, uint32_t id, void* value, in
     return kOk;
 }
 
-uint32_t ZMCM_CMgrGetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size) {
+Result ZMCM_CMgrGetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size) {
     const ManagerLock lock(manager);
     const auto* entry = elementAt<SharedData>(manager->shared, ZMCM_CMgrLocateGlobalData(manager, id));
     if (!entry) return kFailed;
@@ -250,7 +250,7 @@ uint32_t ZMCM_CMgrGetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value
     return kOk;
 }
 
-uint32_t ZMCM_CMgrRemoveGlobalData(ZMCMHandle manager, uint32_t id) {
+Result ZMCM_CMgrRemoveGlobalData(ZMCMHandle manager, uint32_t id) {
     const ManagerLock lock(manager);
     const int32_t position = ZMCM_CMgrLocateGlobalData(manager, id);
     if (position < 0) return kFailed;
@@ -258,27 +258,27 @@ uint32_t ZMCM_CMgrRemoveGlobalData(ZMCMHandle manager, uint32_t id) {
     return kOk;
 }
 
-uint32_t ZMCM_SetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size) {
+Result ZMCM_SetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size) {
     return manager && value && size > 0 ? ZMCM_CMgrSetGlobalData(manager, id, value, size) : kBadArgument;
 }
 
-uint32_t ZMCM_GetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size) {
+Result ZMCM_GetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size) {
     return manager && value ? ZMCM_CMgrGetGlobalData(manager, id, value, size) : kBadArgument;
 }
 
-uint32_t ZMCM_GetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size) {
+Result ZMCM_GetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size) {
     return manager && value && size > 0 ? ZMCM_CMgrGetGlobalDataPtr(manager, id, value, size) : kBadArgument;
 }
 
-uint32_t ZMCM_RemoveGlobalData(ZMCMHandle manager, uint32_t id) {
+Result ZMCM_RemoveGlobalData(ZMCMHandle manager, uint32_t id) {
     return manager ? ZMCM_CMgrRemoveGlobalData(manager, id) : kBadArgument;
 }
 
-uint32_t ZMCM_SetDynComponentRegPath(ZMCMHandle manager, const char* path) {
+Result ZMCM_SetDynComponentRegPath(ZMCMHandle manager, const char* path) {
     if (!manager || !path) return kBadArgument;
     return ZMCM_SetGlobalData(manager, kSharedPlugInPath, path, int32_t(MSCsLen(path)) + 1);
 }
 
-uint32_t ZMCM_GetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* text, uint32_t textBytes) {
+Result ZMCM_GetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* text, uint32_t textBytes) {
     return ZDKUTILS_GetVersionInfo(major, minor, build, text, textBytes);
 }

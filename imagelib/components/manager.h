@@ -17,49 +17,49 @@ using ZMCMEnumHandle = struct ZMCMEnumRecord*;
 
 extern "C" {
 
-ZEL_EXPORT uint32_t ZMCM_Create(MMemContext context, ZMCMHandle* manager);
-ZEL_EXPORT uint32_t ZMCM_Destroy(ZMCMHandle manager);
+ZEL_EXPORT Result ZMCM_Create(MMemContext context, ZMCMHandle* manager);
+ZEL_EXPORT Result ZMCM_Destroy(ZMCMHandle manager);
 
 // 5 when the id is registered already; the first registration stays.
-ZEL_EXPORT uint32_t ZMCM_RegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype, uint32_t priority,
-                                    MComponentCreate create);
+ZEL_EXPORT Result ZMCM_RegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype, uint32_t priority,
+                                  MComponentCreate create);
 // 1 when nothing is registered under the id, else the create function's answer.
-ZEL_EXPORT uint32_t ZMCM_CreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component);
-ZEL_EXPORT uint32_t ZMCM_GetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info);
+ZEL_EXPORT Result ZMCM_CreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component);
+ZEL_EXPORT Result ZMCM_GetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info);
 
 // In ascending order of ids; 5 after the last one.
-ZEL_EXPORT uint32_t ZMCM_EnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position);
-ZEL_EXPORT uint32_t ZMCM_EnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info);
-ZEL_EXPORT uint32_t ZMCM_EnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position);
+ZEL_EXPORT Result ZMCM_EnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position);
+ZEL_EXPORT Result ZMCM_EnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info);
+ZEL_EXPORT Result ZMCM_EnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position);
 
 // Stores a copy of the value. A value that is stored again with a smaller size keeps its old recorded size.
-ZEL_EXPORT uint32_t ZMCM_SetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size);
+ZEL_EXPORT Result ZMCM_SetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size);
 // Copies the recorded size: 9 when the buffer is smaller, 1 when there is no such value.
-ZEL_EXPORT uint32_t ZMCM_GetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size);
+ZEL_EXPORT Result ZMCM_GetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size);
 // An address inside the store. When `size` is too small the answer is still 0, and *value stays as it was.
-ZEL_EXPORT uint32_t ZMCM_GetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size);
-ZEL_EXPORT uint32_t ZMCM_RemoveGlobalData(ZMCMHandle manager, uint32_t id);
-ZEL_EXPORT uint32_t ZMCM_SetDynComponentRegPath(ZMCMHandle manager, const char* path);
+ZEL_EXPORT Result ZMCM_GetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size);
+ZEL_EXPORT Result ZMCM_RemoveGlobalData(ZMCMHandle manager, uint32_t id);
+ZEL_EXPORT Result ZMCM_SetDynComponentRegPath(ZMCMHandle manager, const char* path);
 
-ZEL_EXPORT uint32_t ZMCM_GetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                                        uint32_t textBytes);
+ZEL_EXPORT Result ZMCM_GetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
+                                      uint32_t textBytes);
 
 // The create function of the plug-in manager that every manager registers. There are no plug-ins: it answers 3.
-ZEL_EXPORT uint32_t MPlugInMgr_Create(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT Result MPlugInMgr_Create(ZMCMHandle manager, MComponentHandle* component);
 
 // What stands behind the functions above: the same work for arguments that were checked.
-ZEL_EXPORT uint32_t ZMCM_CMgrRegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype,
-                                        uint32_t priority, MComponentCreate create);
-ZEL_EXPORT uint32_t ZMCM_CMgrUnregister(ZMCMHandle manager, uint32_t id);  // 5 when it isn't there
-ZEL_EXPORT uint32_t ZMCM_CMgrCreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component);
-ZEL_EXPORT uint32_t ZMCM_CMgrGetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info);
-ZEL_EXPORT uint32_t ZMCM_CMgrEnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position);
-ZEL_EXPORT uint32_t ZMCM_CMgrEnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info);
-ZEL_EXPORT uint32_t ZMCM_CMgrEnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position);
-ZEL_EXPORT uint32_t ZMCM_CMgrSetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size);
-ZEL_EXPORT uint32_t ZMCM_CMgrGetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size);
-ZEL_EXPORT uint32_t ZMCM_CMgrGetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size);
-ZEL_EXPORT uint32_t ZMCM_CMgrRemoveGlobalData(ZMCMHandle manager, uint32_t id);
+ZEL_EXPORT Result ZMCM_CMgrRegisterEx(ZMCMHandle manager, uint32_t id, uint32_t type, uint32_t subtype,
+                                      uint32_t priority, MComponentCreate create);
+ZEL_EXPORT Result ZMCM_CMgrUnregister(ZMCMHandle manager, uint32_t id);  // 5 when it isn't there
+ZEL_EXPORT Result ZMCM_CMgrCreateComponent(ZMCMHandle manager, uint32_t id, MComponentHandle* component);
+ZEL_EXPORT Result ZMCM_CMgrGetComponentInfo(ZMCMHandle manager, uint32_t id, MComponentInfo* info);
+ZEL_EXPORT Result ZMCM_CMgrEnumComponentStart(ZMCMHandle manager, ZMCMEnumHandle* position);
+ZEL_EXPORT Result ZMCM_CMgrEnumComponentNext(ZMCMHandle manager, ZMCMEnumHandle position, MComponentInfo* info);
+ZEL_EXPORT Result ZMCM_CMgrEnumComponentEnd(ZMCMHandle manager, ZMCMEnumHandle position);
+ZEL_EXPORT Result ZMCM_CMgrSetGlobalData(ZMCMHandle manager, uint32_t id, const void* value, int32_t size);
+ZEL_EXPORT Result ZMCM_CMgrGetGlobalData(ZMCMHandle manager, uint32_t id, void* value, int32_t size);
+ZEL_EXPORT Result ZMCM_CMgrGetGlobalDataPtr(ZMCMHandle manager, uint32_t id, void** value, int32_t size);
+ZEL_EXPORT Result ZMCM_CMgrRemoveGlobalData(ZMCMHandle manager, uint32_t id);
 // Positions, or -1. The first one also answers where a new id belongs.
 ZEL_EXPORT int32_t ZMCM_CMgrLocateComponentIDPos(ZMCMHandle manager, uint32_t id, int32_t* found);
 ZEL_EXPORT int32_t ZMCM_CMgrLocateComponent(ZMCMHandle manager, uint32_t id);
@@ -70,7 +70,7 @@ ZEL_EXPORT void ZMCM_CMgrFreeAllGlobalData(ZMCMHandle manager);
 // One manager for the whole process, with all built-in codecs. Every call counts, a failed one too, and wants its
 // MdUtils_DestroyZMCM. Both may be called from any thread.
 ZEL_EXPORT ZMCMHandle MdUtils_CreateZMCM();
-ZEL_EXPORT uint32_t MdUtils_DestroyZMCM();
+ZEL_EXPORT Result MdUtils_DestroyZMCM();
 
 }  // extern "C"
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-uint32_t refuse(ZMCMHandle, MComponentHandle* component) {
+Result refuse(ZMCMHandle, MComponentHandle* component) {
     *component = nullptr;
     return kNoMemory;
 }

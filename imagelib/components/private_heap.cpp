@@ -6,7 +6,7 @@ struct MMgrRecord {
     MMemContext context = nullptr;
 };
 
-uint32_t MMgrInit(MMemContext context, MMgrHandle* manager) {
+Result MMgrInit(MMemContext context, MMgrHandle* manager) {
     if (!manager) return kBadArgument;
     *manager = makeIn<MMgrRecord>(context);
     if (!*manager) return kNoMemory;
@@ -28,15 +28,15 @@ void MMgrFree(MMgrHandle manager, void* block) {
     if (manager) MMemFree(manager->context, block);
 }
 
-uint32_t MMgrGetMemContext(MMgrHandle manager, MMemContext* context) {
+Result MMgrGetMemContext(MMgrHandle manager, MMemContext* context) {
     if (!context) return kBadArgument;
     *context = manager ? manager->context : nullptr;
     return manager ? kOk : kBadArgument;
 }
 
-uint32_t MMgrSetIramMgr(MMgrHandle manager, void*) { return manager ? kOk : kBadArgument; }
+Result MMgrSetIramMgr(MMgrHandle manager, void*) { return manager ? kOk : kBadArgument; }
 
-uint32_t MMgrGetIramMgr(MMgrHandle manager, void** fastMemory) {
+Result MMgrGetIramMgr(MMgrHandle manager, void** fastMemory) {
     if (!fastMemory) return kBadArgument;
     *fastMemory = nullptr;
     return manager ? kOk : kBadArgument;

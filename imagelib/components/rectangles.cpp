@@ -11,7 +11,7 @@ int32_t wrap(int64_t value) { return int32_t(uint32_t(value)); }
 
 }  // namespace
 
-uint32_t ZDK_GetFitinSize(const __tag_rect* container, __tag_rect* rect, int32_t* scale) {
+Result ZDK_GetFitinSize(const __tag_rect* container, __tag_rect* rect, int32_t* scale) {
     if (!container || !rect || isEmpty(*container) || isEmpty(*rect)) return kBadArgument;
     const int64_t width = int64_t(rect->right) - rect->left, height = int64_t(rect->bottom) - rect->top;
     const int64_t roomX = int64_t(container->right) - container->left;

@@ -9,7 +9,7 @@
 extern "C" {
 
 // Shrinks the rectangle into the container, centred; scale in thousandths.
-ZEL_EXPORT uint32_t ZDK_GetFitinSize(const __tag_rect* container, __tag_rect* rect, int32_t* scale);
+ZEL_EXPORT Result ZDK_GetFitinSize(const __tag_rect* container, __tag_rect* rect, int32_t* scale);
 
 ZEL_EXPORT void ZDK_PointSet(tagPOINT* point, int32_t x, int32_t y);
 ZEL_EXPORT void ZDK_PointOffset(tagPOINT* point, int32_t dx, int32_t dy);

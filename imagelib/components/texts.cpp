@@ -27,7 +27,7 @@ const char* ZDK_GetFileExt(const char* path) {
     return nullptr;
 }
 
-uint32_t ZDK_SplitFullPath(MMemContext, const char* path, char* folder, char* name, char* extension) {
+Result ZDK_SplitFullPath(MMemContext, const char* path, char* folder, char* name, char* extension) {
     for (char* output : {folder, name, extension})
         if (output) *output = 0;
     if (!path || !*path) return kBadArgument;
@@ -55,8 +55,8 @@ uint32_t ZDK_U2Str(uint32_t value, char* buffer, uint32_t bytes) {
     return length;
 }
 
-uint32_t ZDK_FormatVersionInfo(uint32_t major, uint32_t minor, uint32_t build, const char* label, char* buffer,
-                               uint32_t bytes) {
+Result ZDK_FormatVersionInfo(uint32_t major, uint32_t minor, uint32_t build, const char* label, char* buffer,
+                             uint32_t bytes) {
     if (!label || !buffer || !bytes) return kBadArgument;
     *buffer = 0;
     bool first = true;
@@ -77,7 +77,7 @@ uint32_t ZDK_FormatVersionInfo(uint32_t major, uint32_t minor, uint32_t build, c
     return kOk;
 }
 
-uint32_t ZDKUTILS_GetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* buffer, uint32_t bytes) {
+Result ZDKUTILS_GetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* buffer, uint32_t bytes) {
     if (major) *major = 1;
     if (minor) *minor = 2;
     if (build) *build = 0;

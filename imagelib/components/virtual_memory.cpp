@@ -76,7 +76,7 @@ char* newFilePath(const VMMContext& vmm) {
     return path;
 }
 
-uint32_t writeFile(const char* path, const void* data, uint32_t bytes, uint32_t* written) {
+Result writeFile(const char* path, const void* data, uint32_t bytes, uint32_t* written) {
     const MStreamHandle file = MStreamOpenFromFileS(path, kOpenEmpty);
     if (!file) return kOpenFailed;
     *written = MStreamWrite(file, data, bytes);
@@ -84,7 +84,7 @@ uint32_t writeFile(const char* path, const void* data, uint32_t bytes, uint32_t*
     return closed && *written == bytes ? kOk : kWriteFailed;
 }
 
-uint32_t readFile(const char* path, void* data, uint32_t bytes, uint32_t* read) {
+Result readFile(const char* path, void* data, uint32_t bytes, uint32_t* read) {
     const MStreamHandle file = MStreamOpenFromFileS(path, kOpenToRead);
     if (!file) return kOpenFailed;
     *read = MStreamRead(file, data, bytes);
@@ -113,9 +113,9 @@ void release(VMMContext& vmm, VMMBlock* block) {
     destroyIn(vmm.context, block);
 }
 
-uint32_t saveToFile(VMMContext& vmm, VMMBlock& block) {
+Result saveToFile(VMMContext& vmm, VMMBlock& block) {
     uint32_t written = 0;
-    const uint32_t result = writeFile(block.path, block.memory, block.size, &written);
+    const Result result = writeFile(block.path, block.memory, block.size, &written);
     vmm.written += written;
     vmm.totalWritten += written;
     if (result != kOk) {
@@ -127,7 +127,7 @@ uint32_t saveToFile(VMMContext& vmm, VMMBlock& block) {
     return kOk;
 }
 
-uint32_t evictOnce(VMMContext& vmm, int64_t target) {
+Result evictOnce(VMMContext& vmm, int64_t target) {
     if (vmm.inMemory <= target) return kOk;
     if (!vmm.folder) return kNoMemory;
     uint32_t failure = kNoMemory;
@@ -139,7 +139,7 @@ uint32_t evictOnce(VMMContext& vmm, int64_t target) {
              block = newestFirst ? block->previous : block->next) {
             if (block->locked || !block->memory || !block->path) continue;
             if (!block->inFile) {
-                const uint32_t result = saveToFile(vmm, *block);
+                const Result result = saveToFile(vmm, *block);
                 failure = result == kOk ? kNoMemory : result;
                 if (result != kOk) continue;
             }
@@ -150,17 +150,17 @@ uint32_t evictOnce(VMMContext& vmm, int64_t target) {
     return failure;
 }
 
-uint32_t evict(VMMContext& vmm, int64_t target) {
-    const uint32_t result = evictOnce(vmm, target);
+Result evict(VMMContext& vmm, int64_t target) {
+    const Result result = evictOnce(vmm, target);
     if (result != kNoMemory || !vmm.notify) return result;
     const uint32_t answer = vmm.notify(0, uint32_t(vmm.inMemory - target), vmm.notifyUser);
     return answer ? answer : evictOnce(vmm, target);
 }
 
-uint32_t lock(VMMHandle vmm, VMMBlock* block, void** memory, bool readBack) {
+Result lock(VMMHandle vmm, VMMBlock* block, void** memory, bool readBack) {
     if (!vmm || !block || !memory || block->priority >= kPriorities) return kBadArgument;
     BlockList& list = vmm->lists[block->priority];
-    uint32_t result = kOk;
+    Result result = kOk;
     if (!block->memory) {
         if (vmm->budget - vmm->inMemory < block->size) ZEL_TRY(evict(*vmm, vmm->budget - block->size));
         if (vmm->budget - vmm->inMemory < block->size) {
@@ -192,13 +192,13 @@ uint32_t lock(VMMHandle vmm, VMMBlock* block, void** memory, bool readBack) {
 }
 
 // Whether files can be written there and read back.
-uint32_t probe(const VMMContext& vmm) {
+Result probe(const VMMContext& vmm) {
     char* path = newFilePath(vmm);
     if (!path) return kNoMemory;
     constexpr std::string_view kText = "test";
     char back[kText.size()];
     uint32_t moved = 0;
-    uint32_t result = writeFile(path, kText.data(), kText.size(), &moved);
+    Result result = writeFile(path, kText.data(), kText.size(), &moved);
     if (result == kOk && readFile(path, back, kText.size(), &moved) != kOk) result = kReadFailed;
     if (result == kOk && std::string_view(back, kText.size()) != kText) result = kReadFailed;
     MStreamFileDeleteS(path);
@@ -208,7 +208,7 @@ uint32_t probe(const VMMContext& vmm) {
 
 }  // namespace
 
-uint32_t VMM_Create(MMemContext context, VMMHandle* vmm) {
+Result VMM_Create(MMemContext context, VMMHandle* vmm) {
     if (!vmm) return kBadArgument;
     *vmm = makeIn<VMMContext>(context);
     if (!*vmm) return kNoMemory;
@@ -227,7 +227,7 @@ void VMM_Destroy(VMMHandle vmm) {
     destroyIn(vmm->context, vmm);
 }
 
-uint32_t VMM_SetStoragePath(VMMHandle vmm, const char* path) {
+Result VMM_SetStoragePath(VMMHandle vmm, const char* path) {
     if (!vmm || !path || !*path) return kBadArgument;
     if (vmm->folder) return kNotReady;
     const uint32_t length = MSCsLen(path);
@@ -235,7 +235,7 @@ uint32_t VMM_SetStoragePath(VMMHandle vmm, const char* path) {
     if (!vmm->folder) return kNoMemory;
     MSCsCpy(vmm->folder, path);
     if (path[length - 1] == '\\') vmm->folder[length - 1] = 0;
-    const uint32_t result = probe(*vmm);
+    const Result result = probe(*vmm);
     if (result != kOk) {
         MMemFree(vmm->context, vmm->folder);
         vmm->folder = nullptr;
@@ -243,7 +243,7 @@ uint32_t VMM_SetStoragePath(VMMHandle vmm, const char* path) {
     return result;
 }
 
-uint32_t VMM_SetStorageSpace(VMMHandle vmm, uint32_t bytes) {
+Result VMM_SetStorageSpace(VMMHandle vmm, uint32_t bytes) {
     if (!vmm) return kBadArgument;
     vmm->storageSpace = bytes;
     return kOk;
@@ -251,21 +251,21 @@ uint32_t VMM_SetStorageSpace(VMMHandle vmm, uint32_t bytes) {
 
 uint32_t VMM_IsSetStorageSpace(VMMHandle vmm) { return vmm && vmm->folder; }
 
-uint32_t VMM_SetMaxMem(VMMHandle vmm, uint32_t bytes) {
+Result VMM_SetMaxMem(VMMHandle vmm, uint32_t bytes) {
     if (!vmm) return kBadArgument;
     if (vmm->budget != 0 && bytes < vmm->inMemory) ZEL_TRY(evict(*vmm, bytes));
     vmm->budget = bytes;
     return kOk;
 }
 
-uint32_t VMM_SetNotify(VMMHandle vmm, VMMNotifyProc notify, void* user) {
+Result VMM_SetNotify(VMMHandle vmm, VMMNotifyProc notify, void* user) {
     if (!vmm) return kBadArgument;
     vmm->notify = notify;
     vmm->notifyUser = user;
     return kOk;
 }
 
-uint32_t VMM_Alloc(VMMHandle vmm, uint32_t bytes, uint32_t priority, VMMBlockHandle* block) {
+Result VMM_Alloc(VMMHandle vmm, uint32_t bytes, uint32_t priority, VMMBlockHandle* block) {
     if (!vmm || !bytes || !block) return kBadArgument;
     if (bytes > vmm->budget || bytes > vmm->budget + vmm->storageSpace - vmm->inFiles - vmm->inMemory) return kNoMemory;
     if (priority >= kPriorities) return kBadArgument;
@@ -282,25 +282,25 @@ uint32_t VMM_Alloc(VMMHandle vmm, uint32_t bytes, uint32_t priority, VMMBlockHan
     return kOk;
 }
 
-uint32_t VMM_Free(VMMHandle vmm, VMMBlockHandle block) {
+Result VMM_Free(VMMHandle vmm, VMMBlockHandle block) {
     if (!vmm || !block || block->priority >= kPriorities) return kBadArgument;
     vmm->lists[block->priority].remove(block);
     release(*vmm, block);
     return kOk;
 }
 
-uint32_t VMM_Lock(VMMHandle vmm, VMMBlockHandle block, void** memory) { return lock(vmm, block, memory, true); }
+Result VMM_Lock(VMMHandle vmm, VMMBlockHandle block, void** memory) { return lock(vmm, block, memory, true); }
 
-uint32_t VMM_Lock2(VMMHandle vmm, VMMBlockHandle block, void** memory) { return lock(vmm, block, memory, false); }
+Result VMM_Lock2(VMMHandle vmm, VMMBlockHandle block, void** memory) { return lock(vmm, block, memory, false); }
 
-uint32_t VMM_Unlock(VMMHandle vmm, VMMBlockHandle block, uint32_t modified) {
+Result VMM_Unlock(VMMHandle vmm, VMMBlockHandle block, uint32_t modified) {
     if (!vmm || !block) return kBadArgument;
     if (modified && block->memory) dropFile(*vmm, *block);
     block->locked = false;
     return kOk;
 }
 
-uint32_t VMM_SetPriority(VMMHandle vmm, VMMBlockHandle block, uint32_t priority) {
+Result VMM_SetPriority(VMMHandle vmm, VMMBlockHandle block, uint32_t priority) {
     if (!vmm || !block) return kBadArgument;
     if (priority == block->priority) return kOk;
     if (priority >= kPriorities || block->priority >= kPriorities) return kBadArgument;
@@ -310,7 +310,7 @@ uint32_t VMM_SetPriority(VMMHandle vmm, VMMBlockHandle block, uint32_t priority)
     return kOk;
 }
 
-uint32_t VMM_GetInfo(VMMHandle vmm, VMMInfo* info) {
+Result VMM_GetInfo(VMMHandle vmm, VMMInfo* info) {
     if (!vmm || !info) return kBadArgument;
     int64_t locked = 0;
     for (const BlockList& list : vmm->lists)
@@ -321,20 +321,20 @@ uint32_t VMM_GetInfo(VMMHandle vmm, VMMInfo* info) {
     return kOk;
 }
 
-uint32_t VMM_ReadWriteReset(VMMHandle vmm) {
+Result VMM_ReadWriteReset(VMMHandle vmm) {
     if (!vmm) return kBadArgument;
     vmm->read = vmm->written = 0;
     return kOk;
 }
 
-uint32_t VMM_ReadWriteGetBytes(VMMHandle vmm, uint32_t* read, uint32_t* written) {
+Result VMM_ReadWriteGetBytes(VMMHandle vmm, uint32_t* read, uint32_t* written) {
     if (!vmm) return kBadArgument;
     if (read) *read = vmm->read;
     if (written) *written = vmm->written;
     return kOk;
 }
 
-uint32_t VMM_ReadWriteGetTotalBytes(VMMHandle vmm, uint32_t* read, uint32_t* written) {
+Result VMM_ReadWriteGetTotalBytes(VMMHandle vmm, uint32_t* read, uint32_t* written) {
     if (!vmm) return kBadArgument;
     if (read) *read = vmm->totalRead;
     if (written) *written = vmm->totalWritten;

@@ -23,9 +23,9 @@ protected:
         return block;
     }
     // Fills the block, and so gives it memory.
-    uint32_t fill(VMMBlockHandle block, uint32_t bytes, char with) {
+    Result fill(VMMBlockHandle block, uint32_t bytes, char with) {
         void* memory = nullptr;
-        const uint32_t result = VMM_Lock2(vmm, block, &memory);
+        const Result result = VMM_Lock2(vmm, block, &memory);
         if (result == kOk) {
             std::memset(memory, with, bytes);
             VMM_Unlock(vmm, block, 1);

@@ -37,14 +37,14 @@ bool usesLines(uint32_t to, uint32_t from, bool preferPlanned) {
     return !preferPlanned || !toAlpha || bringsPaletteOrGrey(from);
 }
 
-uint32_t plan(MCCRecord& conversion, ZMCMHandle manager, const MPPFormat& to, const MPPFormat& from, uint32_t alpha) {
+Result plan(MCCRecord& conversion, ZMCMHandle manager, const MPPFormat& to, const MPPFormat& from, uint32_t alpha) {
     MPPParam param = {};
     param.alpha = alpha;
     return MdPPWrapperCreateEx(manager, &conversion.wrapper, &to, &from, &param, &conversion.planned);
 }
 
 template <class Set, class... Values>
-uint32_t setLines(MCCHandle conversion, Set set, Values... values) {
+Result setLines(MCCHandle conversion, Set set, Values... values) {
     if (!conversion || !conversion->lines) return kUnsupported;
     set(conversion->lines, values...);
     return kOk;
@@ -78,9 +78,9 @@ MCCHandle MCC_Init(ZMCMHandle manager, const MCCParam* param, const __tag_rect* 
 
 void MCC_Release(MCCHandle conversion) { destroyIn(nullptr, conversion); }
 
-uint32_t MCC_Process(MCCHandle conversion, uint8_t* const* destination, const __tag_rect* rect,
-                     const int32_t* destinationPitches, const __tag_rect*, const uint8_t* const* source,
-                     const int32_t* sourcePitches) {
+Result MCC_Process(MCCHandle conversion, uint8_t* const* destination, const __tag_rect* rect,
+                   const int32_t* destinationPitches, const __tag_rect*, const uint8_t* const* source,
+                   const int32_t* sourcePitches) {
     if (!conversion || !destination || !rect || !destinationPitches || !source || !sourcePitches) return kBadArgument;
     if (!conversion->lines)
         return MPProcess(conversion->planned, destination, rect, destinationPitches, source, sourcePitches);
@@ -94,9 +94,9 @@ uint32_t MCC_Process(MCCHandle conversion, uint8_t* const* destination, const __
     return kOk;
 }
 
-uint32_t MCC_Process_ICO(MCCHandle conversion, uint8_t* const* destination, const __tag_rect* rect,
-                         const int32_t* destinationPitches, const __tag_rect*, const uint8_t* const* source,
-                         const int32_t* sourcePitches, const uint8_t* const* mask, const int32_t* maskPitches) {
+Result MCC_Process_ICO(MCCHandle conversion, uint8_t* const* destination, const __tag_rect* rect,
+                       const int32_t* destinationPitches, const __tag_rect*, const uint8_t* const* source,
+                       const int32_t* sourcePitches, const uint8_t* const* mask, const int32_t* maskPitches) {
     if (!conversion || !conversion->lines || !destination || !rect || !destinationPitches || !source ||
         !sourcePitches || !mask || !maskPitches)
         return kBadArgument;
@@ -112,55 +112,55 @@ uint32_t MCC_Process_ICO(MCCHandle conversion, uint8_t* const* destination, cons
     return kOk;
 }
 
-uint32_t MCC_Align(MCCHandle conversion, __tag_rect* source, __tag_rect* destination) {
+Result MCC_Align(MCCHandle conversion, __tag_rect* source, __tag_rect* destination) {
     if (!conversion) return kBadArgument;
     if (conversion->lines) return kUnsupported;
     return MPPAlign(conversion->planned, destination, source);
 }
 
-uint32_t MCC_SetPalette(MCCHandle conversion, const uint8_t* source, const uint8_t* destination) {
+Result MCC_SetPalette(MCCHandle conversion, const uint8_t* source, const uint8_t* destination) {
     if (!conversion || !conversion->lines) return kUnsupported;
     return MdSetPallette(conversion->lines, source, destination);
 }
 
-uint32_t MCC_SetTransColor(MCCHandle conversion, uint8_t color) { return setLines(conversion, MdSetTransColor, color); }
+Result MCC_SetTransColor(MCCHandle conversion, uint8_t color) { return setLines(conversion, MdSetTransColor, color); }
 
-uint32_t MCC_SetBackGroundColor(MCCHandle conversion, uint32_t color) {
+Result MCC_SetBackGroundColor(MCCHandle conversion, uint32_t color) {
     return setLines(conversion, MdSetBackGroundColor, color);
 }
 
-uint32_t MCC_SetbTransColorGif(MCCHandle conversion, uint32_t on) {
+Result MCC_SetbTransColorGif(MCCHandle conversion, uint32_t on) {
     return setLines(conversion, MdSetbTransColorGif, on);
 }
 
-uint32_t MCC_SetbTransColorPng(MCCHandle conversion, uint32_t on) {
+Result MCC_SetbTransColorPng(MCCHandle conversion, uint32_t on) {
     return setLines(conversion, MdSetbTransColorPng, on);
 }
 
-uint32_t MCC_SetdwTransColorGif(MCCHandle conversion, uint32_t index) {
+Result MCC_SetdwTransColorGif(MCCHandle conversion, uint32_t index) {
     return setLines(conversion, MdSetdwTransColorGif, index);
 }
 
-uint32_t MCC_SetbSupportTransparency(MCCHandle conversion, uint32_t on) {
+Result MCC_SetbSupportTransparency(MCCHandle conversion, uint32_t on) {
     return setLines(conversion, MdSetbSupportTransparency, on);
 }
 
-uint32_t MCC_SetAlpha(MCCHandle conversion, uint32_t on, uint32_t alpha) {
+Result MCC_SetAlpha(MCCHandle conversion, uint32_t on, uint32_t alpha) {
     return setLines(conversion, MdSetAlpha, on, alpha);
 }
 
-uint32_t MCC_SetbTransColorICO(MCCHandle conversion, uint32_t on) {
+Result MCC_SetbTransColorICO(MCCHandle conversion, uint32_t on) {
     return setLines(conversion, MdSetbICOTransColor, on);
 }
 
-uint32_t MCC_SetFillMode(MCCHandle conversion, uint32_t mode) {
+Result MCC_SetFillMode(MCCHandle conversion, uint32_t mode) {
     if (!conversion || !conversion->lines) return kUnsupported;
     return MdSetFillMode(conversion->lines, mode);
 }
 
-uint32_t s_YUVAdjustWithTable(uint8_t* const* planes, const int32_t* pitches, int32_t width, int32_t lines,
-                              uint32_t colorId, const MChromaTable* tableU, const MChromaTable* tableV,
-                              int32_t horizontal, int32_t vertical) {
+Result s_YUVAdjustWithTable(uint8_t* const* planes, const int32_t* pitches, int32_t width, int32_t lines,
+                            uint32_t colorId, const MChromaTable* tableU, const MChromaTable* tableV,
+                            int32_t horizontal, int32_t vertical) {
     if (!planes || !pitches) return kBadArgument;
     const uint32_t layout = colorId & ~kYuvBt601Full;
     const bool adjustable = layout == kColorYuvPlanar11 || layout == kColorYuvPlanar12 || layout == kColorYuvPlanar21 ||

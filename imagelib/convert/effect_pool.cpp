@@ -11,7 +11,7 @@ void releaseEffects(HandlePools& pools) { clearRing(pools.effects, destroyEffect
 
 // Effects keep lines from band to band, so a handle never serves twice. It waits in its slot until that is needed.
 template <class Make>
-uint32_t take(ZMCMHandle manager, MdIPWrapperHandle* wrapper, MIPHandle* handle, const Make& make) {
+Result take(ZMCMHandle manager, MdIPWrapperHandle* wrapper, MIPHandle* handle, const Make& make) {
     HandlePools* const pools = poolsOf(manager);
     if (!pools) return kNoMemory;
     {
@@ -32,22 +32,22 @@ bool clearOutputs(MdIPWrapperHandle* wrapper, MIPHandle* handle) {
 
 }  // namespace
 
-uint32_t MdIPWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
-                             const MBITMAP* source, const MIPEffectList* effects, MIPHandle* handle) {
+Result MdIPWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
+                           const MBITMAP* source, const MIPEffectList* effects, MIPHandle* handle) {
     if (!clearOutputs(wrapper, handle) || !manager || !destination || !source || !effects) return kBadArgument;
     return take(manager, wrapper, handle,
                 [&](MIPHandle* made) { return MIPCreate(destination, source, effects, made); });
 }
 
-uint32_t MdIPMergeWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
-                                  const MBITMAP* source, const MBITMAP* second, const MBITMAP* mask,
-                                  const MIPEffectList* effects, MIPHandle* handle) {
+Result MdIPMergeWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
+                                const MBITMAP* source, const MBITMAP* second, const MBITMAP* mask,
+                                const MIPEffectList* effects, MIPHandle* handle) {
     if (!clearOutputs(wrapper, handle) || !manager || !destination || !source || !effects) return kBadArgument;
     return take(manager, wrapper, handle,
                 [&](MIPHandle* made) { return MIPCreateMerge(destination, source, second, mask, effects, made); });
 }
 
-uint32_t MdIPWrapperDestroy(MdIPWrapperHandle wrapper) {
+Result MdIPWrapperDestroy(MdIPWrapperHandle wrapper) {
     releaseSlot(wrapper, destroyEffect);
     return kOk;
 }

@@ -43,7 +43,7 @@ PPRequest requestFor(const MPPFormat& to, const MPPFormat& from, const MPPParam&
 
 bool isSame(const PPRequest& a, const PPRequest& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
 
-uint32_t plan(const PPRequest& request, MPPHandle* handle) {
+Result plan(const PPRequest& request, MPPHandle* handle) {
     const MPPFormat to = {request.toColor, request.toWidth, request.toHeight, nullptr};
     const bool hasPalette = paletteEntries(request.fromColor) > 0;
     const MPPFormat from = {request.fromColor, request.fromWidth, request.fromHeight,
@@ -68,8 +68,8 @@ HandlePools* poolsOf(ZMCMHandle manager) {
     return static_cast<HandlePools*>(pools);
 }
 
-uint32_t MdPPWrapperCreateEx(ZMCMHandle manager, MdPPWrapperHandle* wrapper, const MPPFormat* destination,
-                             const MPPFormat* source, const MPPParam* param, MPPHandle* handle) {
+Result MdPPWrapperCreateEx(ZMCMHandle manager, MdPPWrapperHandle* wrapper, const MPPFormat* destination,
+                           const MPPFormat* source, const MPPParam* param, MPPHandle* handle) {
     if (wrapper) *wrapper = nullptr;
     if (handle) *handle = nullptr;
     if (!manager || !wrapper || !destination || !source || !param || !handle) return kBadArgument;
@@ -96,8 +96,8 @@ uint32_t MdPPWrapperCreateEx(ZMCMHandle manager, MdPPWrapperHandle* wrapper, con
     return kOk;
 }
 
-uint32_t MdPPWrapperCreateEx_Plus(ZMCMHandle manager, MdPPWrapperHandle* wrapper, const MPPFormat* destination,
-                                  const MPPFormat* source, const MPPParam* param, MPPHandle* handle) {
+Result MdPPWrapperCreateEx_Plus(ZMCMHandle manager, MdPPWrapperHandle* wrapper, const MPPFormat* destination,
+                                const MPPFormat* source, const MPPParam* param, MPPHandle* handle) {
     if (!destination || !source || !param) {
         if (wrapper) *wrapper = nullptr;
         return kBadArgument;
@@ -115,7 +115,7 @@ uint32_t MdPPWrapperCreateEx_Plus(ZMCMHandle manager, MdPPWrapperHandle* wrapper
     return MdPPWrapperCreateEx(manager, wrapper, &to, &from, &opaque, handle);
 }
 
-uint32_t MdPPWrapperCreate(ZMCMHandle manager, MdPPWrapperHandle* wrapper) {
+Result MdPPWrapperCreate(ZMCMHandle manager, MdPPWrapperHandle* wrapper) {
     if (!wrapper) return kBadArgument;
     *wrapper = nullptr;
     if (!manager) return kBadArgument;
@@ -134,13 +134,13 @@ uint32_t MdPPWrapperCreate(ZMCMHandle manager, MdPPWrapperHandle* wrapper) {
     return kOk;
 }
 
-uint32_t MdPPWrapperGetPPAddress(MdPPWrapperHandle wrapper, MPPHandle** place) {
+Result MdPPWrapperGetPPAddress(MdPPWrapperHandle wrapper, MPPHandle** place) {
     if (!wrapper || !place) return kBadArgument;
     *place = &wrapper->handle;
     return kOk;
 }
 
-uint32_t MdPPWrapperDestroy(MdPPWrapperHandle wrapper) {
+Result MdPPWrapperDestroy(MdPPWrapperHandle wrapper) {
     releaseSlot(wrapper, MPPDestroy);
     return kOk;
 }

@@ -20,24 +20,23 @@ extern "C" {
 
 // The records stay as they are. The conversion is always planned with stageMode 1 and cpuLevel 0, and pictures of
 // 32-bit pixels that change their size are sampled nearest.
-ZEL_EXPORT uint32_t MdPPWrapperCreateEx(ZMCMHandle manager, MdPPWrapperHandle* wrapper, const MPPFormat* destination,
-                                        const MPPFormat* source, const MPPParam* param, MPPHandle* handle);
+ZEL_EXPORT Result MdPPWrapperCreateEx(ZMCMHandle manager, MdPPWrapperHandle* wrapper, const MPPFormat* destination,
+                                      const MPPFormat* source, const MPPParam* param, MPPHandle* handle);
 // The same with alpha 255, and with the YUV standard that kSharedYuvRange asks for.
-ZEL_EXPORT uint32_t MdPPWrapperCreateEx_Plus(ZMCMHandle manager, MdPPWrapperHandle* wrapper,
-                                             const MPPFormat* destination, const MPPFormat* source,
-                                             const MPPParam* param, MPPHandle* handle);
+ZEL_EXPORT Result MdPPWrapperCreateEx_Plus(ZMCMHandle manager, MdPPWrapperHandle* wrapper, const MPPFormat* destination,
+                                           const MPPFormat* source, const MPPParam* param, MPPHandle* handle);
 // A reserved place for a handle that the caller makes himself.
-ZEL_EXPORT uint32_t MdPPWrapperCreate(ZMCMHandle manager, MdPPWrapperHandle* wrapper);
-ZEL_EXPORT uint32_t MdPPWrapperGetPPAddress(MdPPWrapperHandle wrapper, MPPHandle** place);
-ZEL_EXPORT uint32_t MdPPWrapperDestroy(MdPPWrapperHandle wrapper);
+ZEL_EXPORT Result MdPPWrapperCreate(ZMCMHandle manager, MdPPWrapperHandle* wrapper);
+ZEL_EXPORT Result MdPPWrapperGetPPAddress(MdPPWrapperHandle wrapper, MPPHandle** place);
+ZEL_EXPORT Result MdPPWrapperDestroy(MdPPWrapperHandle wrapper);
 
 // Of the bitmaps, colour id and size are read.
-ZEL_EXPORT uint32_t MdIPWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
-                                        const MBITMAP* source, const MIPEffectList* effects, MIPHandle* handle);
+ZEL_EXPORT Result MdIPWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
+                                      const MBITMAP* source, const MIPEffectList* effects, MIPHandle* handle);
 // The source is merged with the second picture, under an optional mask.
-ZEL_EXPORT uint32_t MdIPMergeWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
-                                             const MBITMAP* source, const MBITMAP* second, const MBITMAP* mask,
-                                             const MIPEffectList* effects, MIPHandle* handle);
-ZEL_EXPORT uint32_t MdIPWrapperDestroy(MdIPWrapperHandle wrapper);
+ZEL_EXPORT Result MdIPMergeWrapperCreateEX(ZMCMHandle manager, MdIPWrapperHandle* wrapper, const MBITMAP* destination,
+                                           const MBITMAP* source, const MBITMAP* second, const MBITMAP* mask,
+                                           const MIPEffectList* effects, MIPHandle* handle);
+ZEL_EXPORT Result MdIPWrapperDestroy(MdIPWrapperHandle wrapper);
 
 }  // extern "C"

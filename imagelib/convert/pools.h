@@ -82,7 +82,7 @@ void releaseSlot(Slot* slot, const Destroy& destroy) {
 // Makes a handle outside the lock, in a slot of the ring if one is idle. `make` answers a result and a handle;
 // `destroy` takes a handle or null.
 template <class Slot, class Make, class Destroy>
-uint32_t fillSlot(ZMCMHandle manager, SlotRing<Slot>& ring, Slot*& wrapper, const Make& make, const Destroy& destroy) {
+Result fillSlot(ZMCMHandle manager, SlotRing<Slot>& ring, Slot*& wrapper, const Make& make, const Destroy& destroy) {
     Slot* slot = nullptr;
     {
         const ManagerLock lock(manager);
@@ -93,7 +93,7 @@ uint32_t fillSlot(ZMCMHandle manager, SlotRing<Slot>& ring, Slot*& wrapper, cons
         if (!slot) return kNoMemory;
     }
     destroy(std::exchange(slot->handle, nullptr));
-    uint32_t result = make(*slot);
+    Result result = make(*slot);
     if (result == kOk && !slot->handle) result = kFailed;
     if (result == kOk) {
         wrapper = slot;

@@ -187,23 +187,23 @@ Result MIPProcessIn(MIPHandle handle, const MIPPlanes* destination, const MIPPla
 
 using namespace effects;
 
-uint32_t MIPCreate(const MBITMAP* destination, const MBITMAP* source, const MIPEffectList* list, MIPHandle* handle) {
+Result MIPCreate(const MBITMAP* destination, const MBITMAP* source, const MIPEffectList* list, MIPHandle* handle) {
     return MIPCreateIn(allEffects(), destination, source, nullptr, nullptr, list, handle);
 }
 
-uint32_t MIPCreateMerge(const MBITMAP* destination, const MBITMAP* source, const MBITMAP* second, const MBITMAP* mask,
-                        const MIPEffectList* list, MIPHandle* handle) {
+Result MIPCreateMerge(const MBITMAP* destination, const MBITMAP* source, const MBITMAP* second, const MBITMAP* mask,
+                      const MIPEffectList* list, MIPHandle* handle) {
     return MIPCreateIn(allEffects(), destination, source, second, mask, list, handle);
 }
 
-uint32_t MIPDestroy(MIPHandle handle) {
+Result MIPDestroy(MIPHandle handle) {
     delete handle;
     return kOk;
 }
 
-uint32_t MIPDestroyMerge(MIPHandle handle) { return MIPDestroy(handle); }
+Result MIPDestroyMerge(MIPHandle handle) { return MIPDestroy(handle); }
 
-uint32_t MIPFreeMemory(MIPHandle handle) {
+Result MIPFreeMemory(MIPHandle handle) {
     if (!handle) return kOk;
     for (uint32_t i = 0; i < handle->runCount; ++i) {
         Run& run = handle->run(i);
@@ -215,7 +215,7 @@ uint32_t MIPFreeMemory(MIPHandle handle) {
     return kOk;
 }
 
-uint32_t MIPProcess(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source, __tag_rect* rect) {
+Result MIPProcess(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source, __tag_rect* rect) {
     if (!rect) return MIPProcessIn(handle, destination, source, nullptr, nullptr, nullptr);
     MIPMergeRect record = {rect->left, rect->top, rect->right, rect->bottom, 0, 0, 0, 0};
     const Result result = MIPProcessIn(handle, destination, source, nullptr, nullptr, &record);
@@ -223,7 +223,7 @@ uint32_t MIPProcess(MIPHandle handle, const MIPPlanes* destination, const MIPPla
     return result;
 }
 
-uint32_t MIPMerge(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source, const MIPPlanes* second,
-                  const MIPPlanes* mask, MIPMergeRect* rect) {
+Result MIPMerge(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source, const MIPPlanes* second,
+                const MIPPlanes* mask, MIPMergeRect* rect) {
     return MIPProcessIn(handle, destination, source, second, mask, rect);
 }

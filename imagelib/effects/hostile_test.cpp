@@ -161,8 +161,8 @@ void tryAnything(std::mt19937& random) {
         if (seldom(random)) origin.plane[random() % 3] = nullptr;
         const MIPPlanes* const inPlace = random() % 2 ? &target : &origin;
         if (seldom(random)) MIPFreeMemory(handle);
-        const uint32_t result = MIPMerge(handle, &target, inPlace, seldom(random) ? nullptr : &partner,
-                                         seldom(random) ? nullptr : &masks, &rect);
+        const Result result = MIPMerge(handle, &target, inPlace, seldom(random) ? nullptr : &partner,
+                                       seldom(random) ? nullptr : &masks, &rect);
         EXPECT_LE(result, kNoMemory);
         EXPECT_NE(result, kFailed);
         Rect written = {rect.left, rect.top, rect.right, rect.bottom};

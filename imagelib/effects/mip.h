@@ -65,34 +65,33 @@ extern "C" {
 
 // Of the bitmaps, colour id and size are read. Second picture and mask may be null. The handle is written on success
 // only.
-ZEL_EXPORT uint32_t MIPCreate(const MBITMAP* destination, const MBITMAP* source, const MIPEffectList* effects,
-                              MIPHandle* handle);
-ZEL_EXPORT uint32_t MIPCreateMerge(const MBITMAP* destination, const MBITMAP* source, const MBITMAP* second,
-                                   const MBITMAP* mask, const MIPEffectList* effects, MIPHandle* handle);
-ZEL_EXPORT uint32_t MIPDestroy(MIPHandle handle);
-ZEL_EXPORT uint32_t MIPDestroyMerge(MIPHandle handle);
+ZEL_EXPORT Result MIPCreate(const MBITMAP* destination, const MBITMAP* source, const MIPEffectList* effects,
+                            MIPHandle* handle);
+ZEL_EXPORT Result MIPCreateMerge(const MBITMAP* destination, const MBITMAP* source, const MBITMAP* second,
+                                 const MBITMAP* mask, const MIPEffectList* effects, MIPHandle* handle);
+ZEL_EXPORT Result MIPDestroy(MIPHandle handle);
+ZEL_EXPORT Result MIPDestroyMerge(MIPHandle handle);
 // Drops all that the handle holds. After that it can only be destroyed.
-ZEL_EXPORT uint32_t MIPFreeMemory(MIPHandle handle);
+ZEL_EXPORT Result MIPFreeMemory(MIPHandle handle);
 
 // --- Runs. Planes address the rectangle's first pixel, and destination and source may be the same. The rectangle comes
 // back as what was written: effects that look at neighbours hold lines back until the next band, and what they give is
 // written from the destination's first pixel on. A band goes on where the last one ended when it begins in the next
 // line and is as wide; any other begins a new picture.
 
-ZEL_EXPORT uint32_t MIPProcess(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source,
-                               __tag_rect* rect);
+ZEL_EXPORT Result MIPProcess(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source, __tag_rect* rect);
 // The second picture's and the mask's planes address what lies under the rectangle's first pixel. A mask byte of 255
 // keeps the source, 0 lets the second picture through. The mask may be null if the handle was made without one.
-ZEL_EXPORT uint32_t MIPMerge(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source,
-                             const MIPPlanes* second, const MIPPlanes* mask, MIPMergeRect* rect);
+ZEL_EXPORT Result MIPMerge(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source,
+                           const MIPPlanes* second, const MIPPlanes* mask, MIPMergeRect* rect);
 
 // The most lines that a band of so many lines can give: the last one also gives what was held back.
-ZEL_EXPORT uint32_t MIPGetMaxOutLine(MIPHandle handle, uint32_t inLines, uint32_t* outLines);
+ZEL_EXPORT Result MIPGetMaxOutLine(MIPHandle handle, uint32_t inLines, uint32_t* outLines);
 // An output rectangle of zeros is computed from the input, else the input from the output. Either is widened where the
 // other one reaches the picture's border.
-ZEL_EXPORT uint32_t MIPCalcRect(MIPHandle handle, __tag_rect* output, __tag_rect* input);
+ZEL_EXPORT Result MIPCalcRect(MIPHandle handle, __tag_rect* output, __tag_rect* input);
 // The next band begins a new picture, wherever it lies.
-ZEL_EXPORT uint32_t MIPCalcRectReset(MIPHandle handle);
+ZEL_EXPORT Result MIPCalcRectReset(MIPHandle handle);
 
 // --- Questions
 
@@ -105,20 +104,20 @@ ZEL_EXPORT uint32_t MIPIsSupEffMerge(uint32_t first, uint32_t next);
 // 1: all effects of the list are look-ups, and there are two or more.
 ZEL_EXPORT uint32_t MIPMergeable(uint32_t colorId, const MIPEffectList* effects);
 // The label needs 9 bytes and stays as it is when there are fewer.
-ZEL_EXPORT uint32_t ImageProcessGetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* label,
-                                               uint32_t labelSize);
+ZEL_EXPORT Result ImageProcessGetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* label,
+                                             uint32_t labelSize);
 
 // --- Pixel layouts. 2: a colour id that no effect can handle.
 
-ZEL_EXPORT uint32_t mbf_GetPixInfo(uint32_t colorId, MIPPixelInfo* info);
+ZEL_EXPORT Result mbf_GetPixInfo(uint32_t colorId, MIPPixelInfo* info);
 // The steps of the above, for a record whose colour id is set.
-ZEL_EXPORT uint32_t mbf_GetPixFormat(MIPPixelInfo* info);
-ZEL_EXPORT uint32_t mbf_GetRGBPixelInfo(MIPPixelInfo* info);
-ZEL_EXPORT uint32_t mbf_GetYUVPixelInfo(MIPPixelInfo* info);
+ZEL_EXPORT Result mbf_GetPixFormat(MIPPixelInfo* info);
+ZEL_EXPORT Result mbf_GetRGBPixelInfo(MIPPixelInfo* info);
+ZEL_EXPORT Result mbf_GetYUVPixelInfo(MIPPixelInfo* info);
 ZEL_EXPORT int32_t mbf_GetMaskSize(uint32_t mask);
 ZEL_EXPORT int32_t mbf_GetMaskPos(uint32_t mask);
 // The matrices from and to RGB that fit the record's colour id; full-range BT.601 when the answer is not 0.
-ZEL_EXPORT uint32_t mbf_GetMatrix(const MIPMatrix** forward, const MIPMatrix** inverse, const MIPPixelInfo* info);
+ZEL_EXPORT Result mbf_GetMatrix(const MIPMatrix** forward, const MIPMatrix** inverse, const MIPPixelInfo* info);
 
 // Full range is YCbCr, studio range YUV.
 ZEL_EXPORT extern const MIPMatrix MIP_RGB2YCbCr601, MIP_YCbCr6012RGB, MIP_RGB2YUV601, MIP_YUV6012RGB;

@@ -21,7 +21,7 @@ const MIPMatrix MIP_YCbCr7092RGB = {
     {1, 0, 1.5748f, -201.574f}, {1, -0.1873f, -0.4681f, 83.8912f}, {1, 1.8556f, 0, -237.517f}};
 const MIPMatrix MIP_StdMATRIX = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
 
-uint32_t mbf_GetPixInfo(uint32_t colorId, MIPPixelInfo* info) {
+Result mbf_GetPixInfo(uint32_t colorId, MIPPixelInfo* info) {
     if (!info) return kBadArgument;
     MIPPixelInfo found = {};
     found.colorId = colorId;
@@ -38,7 +38,7 @@ uint32_t mbf_GetPixInfo(uint32_t colorId, MIPPixelInfo* info) {
     return result;
 }
 
-uint32_t mbf_GetPixFormat(MIPPixelInfo* info) {
+Result mbf_GetPixFormat(MIPPixelInfo* info) {
     if (!info) return kBadArgument;
     const uint32_t size = info->colorId >> 24 & 15;
     if (size >= 4 && size <= 7) info->bitsPerPixel = static_cast<int32_t>(size - 3) * 8;
@@ -67,7 +67,7 @@ uint32_t mbf_GetPixFormat(MIPPixelInfo* info) {
     }
 }
 
-uint32_t mbf_GetRGBPixelInfo(MIPPixelInfo* info) {
+Result mbf_GetRGBPixelInfo(MIPPixelInfo* info) {
     if (!info || info->layoutKind != effects::kKindRgb) return kBadArgument;
     constexpr uint32_t kFirstIsLowest = 0x1000, kAlphaIsLowest = 0x4000;
     const int32_t sizes[3] = {static_cast<int32_t>(info->colorId >> 8 & 15) + 1,
@@ -90,7 +90,7 @@ uint32_t mbf_GetRGBPixelInfo(MIPPixelInfo* info) {
     return kOk;
 }
 
-uint32_t mbf_GetYUVPixelInfo(MIPPixelInfo* info) {
+Result mbf_GetYUVPixelInfo(MIPPixelInfo* info) {
     if (!info) return kBadArgument;
     const bool packed = info->layoutKind & 0x40;
     int32_t horizontal = static_cast<int32_t>(info->colorId >> 4 & 15) + 1;
@@ -109,7 +109,7 @@ int32_t mbf_GetMaskSize(uint32_t mask) { return std::popcount(mask); }
 
 int32_t mbf_GetMaskPos(uint32_t mask) { return mask ? std::countr_zero(mask) : 0; }
 
-uint32_t mbf_GetMatrix(const MIPMatrix** forward, const MIPMatrix** inverse, const MIPPixelInfo* info) {
+Result mbf_GetMatrix(const MIPMatrix** forward, const MIPMatrix** inverse, const MIPPixelInfo* info) {
     if (!forward || !inverse || !info) return kBadArgument;
     *forward = &MIP_RGB2YCbCr601;
     *inverse = &MIP_YCbCr6012RGB;

@@ -28,13 +28,13 @@ int32_t narrow(int64_t value) { return static_cast<int32_t>(std::clamp<int64_t>(
 
 }  // namespace
 
-uint32_t MIPGetMaxOutLine(MIPHandle handle, uint32_t inLines, uint32_t* outLines) {
+Result MIPGetMaxOutLine(MIPHandle handle, uint32_t inLines, uint32_t* outLines) {
     if (!handle || !outLines) return kBadArgument;
     *outLines = static_cast<uint32_t>(std::min<int64_t>(inLines + marginsOf(*handle).below, handle->image.height));
     return kOk;
 }
 
-uint32_t MIPCalcRect(MIPHandle handle, __tag_rect* output, __tag_rect* input) {
+Result MIPCalcRect(MIPHandle handle, __tag_rect* output, __tag_rect* input) {
     if (!handle || !output || !input) return kBadArgument;
     const Margins margins = marginsOf(*handle);
     const int32_t width = handle->image.width, height = handle->image.height;
@@ -57,7 +57,7 @@ uint32_t MIPCalcRect(MIPHandle handle, __tag_rect* output, __tag_rect* input) {
     return kOk;
 }
 
-uint32_t MIPCalcRectReset(MIPHandle handle) {
+Result MIPCalcRectReset(MIPHandle handle) {
     if (!handle) return kBadArgument;
     for (uint32_t i = 0; i < handle->runCount; ++i) handle->run(i).restart();
     return kOk;
@@ -97,8 +97,7 @@ uint32_t MIPMergeable(uint32_t colorId, const MIPEffectList* list) {
     return 1;
 }
 
-uint32_t ImageProcessGetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* label,
-                                    uint32_t labelSize) {
+Result ImageProcessGetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* label, uint32_t labelSize) {
     if (major) *major = 1;
     if (minor) *minor = 0;
     if (build) *build = 8;

@@ -106,7 +106,7 @@ std::optional<int32_t> s_GetXmpValue(std::string_view text, size_t* consumed) {
     return static_cast<int32_t>(negative ? 0 - value : value);
 }
 
-uint32_t MeAddVexaltoInfoToJpegFile(MStreamHandle stream, const uint8_t* segment, int32_t size) {
+Result MeAddVexaltoInfoToJpegFile(MStreamHandle stream, const uint8_t* segment, int32_t size) {
     if (!stream || !segment || size <= 0) return kBadArgument;
     const KeepPosition position(stream);
     const ByteSpan given(segment, static_cast<size_t>(size));
@@ -136,14 +136,14 @@ uint32_t MeAddVexaltoInfoToJpegFile(MStreamHandle stream, const uint8_t* segment
     return apply(splice, stream);
 }
 
-uint32_t MExif_AddVexaltoInfoToJpegFile(MStreamHandle stream, const VexaltoInfo* values) {
+Result MExif_AddVexaltoInfoToJpegFile(MStreamHandle stream, const VexaltoInfo* values) {
     if (!stream || !values) return kBadArgument;
     Buffer segment;
     ZEL_TRY(makeSegment(*values, segment));
     return MeAddVexaltoInfoToJpegFile(stream, segment.data(), static_cast<int32_t>(segment.size()));
 }
 
-uint32_t MeGetVexaltoInfoFromExif(MStreamHandle stream, uint8_t** data, int32_t* size) {
+Result MeGetVexaltoInfoFromExif(MStreamHandle stream, uint8_t** data, int32_t* size) {
     if (data) *data = nullptr;
     if (size) *size = 0;
     if (!stream || !data || !size) return kBadArgument;
@@ -165,7 +165,7 @@ uint32_t MeGetVexaltoInfoFromExif(MStreamHandle stream, uint8_t** data, int32_t*
     return kOk;
 }
 
-uint32_t MExif_GetVexaltoInfoFromJpegFile(MStreamHandle stream, VexaltoInfo* values) {
+Result MExif_GetVexaltoInfoFromJpegFile(MStreamHandle stream, VexaltoInfo* values) {
     if (!stream || !values) return kBadArgument;
     uint8_t* data = nullptr;
     int32_t size = 0;

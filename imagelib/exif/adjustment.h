@@ -19,14 +19,14 @@ struct VexaltoInfo {
 extern "C" {
 
 // Replaces older values and nothing else. The stream reads and writes.
-ZEL_EXPORT uint32_t MExif_AddVexaltoInfoToJpegFile(MStreamHandle stream, const VexaltoInfo* values);
+ZEL_EXPORT Result MExif_AddVexaltoInfoToJpegFile(MStreamHandle stream, const VexaltoInfo* values);
 // 12 when the file has none.
-ZEL_EXPORT uint32_t MExif_GetVexaltoInfoFromJpegFile(MStreamHandle stream, VexaltoInfo* values);
+ZEL_EXPORT Result MExif_GetVexaltoInfoFromJpegFile(MStreamHandle stream, VexaltoInfo* values);
 
 // The same with a whole XMP segment.
-ZEL_EXPORT uint32_t MeAddVexaltoInfoToJpegFile(MStreamHandle stream, const uint8_t* segment, int32_t size);
+ZEL_EXPORT Result MeAddVexaltoInfoToJpegFile(MStreamHandle stream, const uint8_t* segment, int32_t size);
 // Our XMP packet, else the first one, with the zero byte in front of it. MeFreeExifData frees it.
-ZEL_EXPORT uint32_t MeGetVexaltoInfoFromExif(MStreamHandle stream, uint8_t** data, int32_t* size);
+ZEL_EXPORT Result MeGetVexaltoInfoFromExif(MStreamHandle stream, uint8_t** data, int32_t* size);
 
 }  // extern "C"
 

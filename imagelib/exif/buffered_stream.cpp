@@ -48,7 +48,7 @@ void MdBSRecord::readAhead(uint32_t wanted) {
     valid += MStreamRead(stream, buffer() + valid, std::min(capacity - valid, wanted));
 }
 
-uint32_t MdBSInit(MStreamHandle stream, uint32_t mode, MMemContext context, int32_t bufferSize, MdBSHandle* handle) {
+Result MdBSInit(MStreamHandle stream, uint32_t mode, MMemContext context, int32_t bufferSize, MdBSHandle* handle) {
     if (handle) *handle = nullptr;
     if (!stream || !handle || bufferSize <= 0 || (mode != kBufferReads && mode != kBufferWrites)) return kBadArgument;
     const uint32_t capacity = std::max((static_cast<uint32_t>(bufferSize) + 63) & ~63u, 512u);
@@ -63,7 +63,7 @@ uint32_t MdBSInit(MStreamHandle stream, uint32_t mode, MMemContext context, int3
     return kOk;
 }
 
-uint32_t MdBSUninit(MdBSHandle handle) {
+Result MdBSUninit(MdBSHandle handle) {
     if (!handle) return kOk;
     const bool written = handle->writePending();
     MMemFree(handle->context, handle);
@@ -139,7 +139,7 @@ int32_t MdBSGetSize(MdBSHandle handle) {
     return static_cast<int32_t>(MStreamGetSize(handle->stream));
 }
 
-uint32_t MdBSFlush(MdBSHandle handle) {
+Result MdBSFlush(MdBSHandle handle) {
     if (!handle || handle->mode == kBufferReads) return 0;
     if (!handle->writePending()) return kWriteFailed;
     return static_cast<uint32_t>(MStreamFlush(handle->stream));

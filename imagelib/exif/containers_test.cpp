@@ -36,7 +36,7 @@ std::string extended(const std::string& data) {
     return taken(block, size);
 }
 
-uint32_t addExtended(const TestStream& stream, const std::string& block) {
+Result addExtended(const TestStream& stream, const std::string& block) {
     return MeAddExtExifToJpegFile(stream.handle, bytesOf(block), sizeOf(block));
 }
 

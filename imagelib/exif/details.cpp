@@ -70,7 +70,7 @@ Result Details::make(Buffer& block) {
     return appendStream(m_stream, block);
 }
 
-uint32_t getWords(std::initializer_list<uint32_t> words, void* buffer, int32_t* size) {
+Result getWords(std::initializer_list<uint32_t> words, void* buffer, int32_t* size) {
     const auto bytes = static_cast<int32_t>(words.size() * 4);
     if (!buffer) {
         *size = bytes;
@@ -81,7 +81,7 @@ uint32_t getWords(std::initializer_list<uint32_t> words, void* buffer, int32_t* 
     return kOk;
 }
 
-uint32_t getBytes(ByteSpan bytes, void* buffer, int32_t* size) {
+Result getBytes(ByteSpan bytes, void* buffer, int32_t* size) {
     const auto length = static_cast<int32_t>(bytes.size());
     if (buffer) {
         if (*size < length || length == 0) return kBadArgument;

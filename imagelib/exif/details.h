@@ -41,8 +41,8 @@ private:
 };
 
 // A missing buffer asks for the size.
-uint32_t getWords(std::initializer_list<uint32_t> words, void* buffer, int32_t* size);
-uint32_t getBytes(ByteSpan bytes, void* buffer, int32_t* size);
+Result getWords(std::initializer_list<uint32_t> words, void* buffer, int32_t* size);
+Result getBytes(ByteSpan bytes, void* buffer, int32_t* size);
 
 // Thumbnails that are longer are refused at the doors; the rest of the segment must fit as well.
 inline constexpr int32_t kLongestThumbnail = 0xFFFF;

@@ -33,7 +33,7 @@ struct MExifRecord {
 
 namespace {
 
-uint32_t lend(Buffer&& made, std::vector<Buffer>& lent, uint8_t** block, int32_t* size) {
+Result lend(Buffer&& made, std::vector<Buffer>& lent, uint8_t** block, int32_t* size) {
     if (block) *block = made.data();
     *size = static_cast<int32_t>(made.size());
     if (!made.empty()) lent.push_back(std::move(made));
@@ -46,13 +46,13 @@ void takeBack(std::vector<Buffer>& lent) {
 
 }  // namespace
 
-uint32_t MExif_Create(MMemContext context, MExifHandle* handle) {
+Result MExif_Create(MMemContext context, MExifHandle* handle) {
     if (!handle) return kBadArgument;
     *handle = makeIn<MExifRecord>(context, context);
     return *handle ? kOk : kNoMemory;
 }
 
-uint32_t MExif_InitFromStream(MExifHandle handle, MStreamHandle stream) {
+Result MExif_InitFromStream(MExifHandle handle, MStreamHandle stream) {
     if (!handle || !stream) return kBadArgument;
     handle->clear();
     handle->details.readRecord(stream);
@@ -61,7 +61,7 @@ uint32_t MExif_InitFromStream(MExifHandle handle, MStreamHandle stream) {
     return kOk;
 }
 
-uint32_t MExif_InitExtExifFromStream(MExifHandle handle, MStreamHandle stream) {
+Result MExif_InitExtExifFromStream(MExifHandle handle, MStreamHandle stream) {
     if (!handle || !stream) return kBadArgument;
     MeExtExifInfo* fresh = nullptr;
     ZEL_TRY(MeGetExtExifInfo(stream, &fresh));
@@ -69,9 +69,9 @@ uint32_t MExif_InitExtExifFromStream(MExifHandle handle, MStreamHandle stream) {
     return kOk;
 }
 
-uint32_t MExif_InitBlank(MExifHandle handle) { return handle ? handle->details.makeRecord() : kBadArgument; }
+Result MExif_InitBlank(MExifHandle handle) { return handle ? handle->details.makeRecord() : kBadArgument; }
 
-uint32_t MExif_GetFieldData(MExifHandle handle, uint32_t field, void* buffer, int32_t* size) {
+Result MExif_GetFieldData(MExifHandle handle, uint32_t field, void* buffer, int32_t* size) {
     if (!handle || !size) return kBadArgument;
     Details& details = handle->details;
     switch (field) {
@@ -92,7 +92,7 @@ uint32_t MExif_GetFieldData(MExifHandle handle, uint32_t field, void* buffer, in
     }
 }
 
-uint32_t MExif_SetFieldData(MExifHandle handle, uint32_t field, const void* data, int32_t size) {
+Result MExif_SetFieldData(MExifHandle handle, uint32_t field, const void* data, int32_t size) {
     if (!handle) return kBadArgument;
     Details& details = handle->details;
     ZEL_TRY(details.needRecord());
@@ -116,19 +116,19 @@ uint32_t MExif_SetFieldData(MExifHandle handle, uint32_t field, const void* data
     }
 }
 
-uint32_t MExif_LockExifData(MExifHandle handle, uint8_t** block, int32_t* size) {
+Result MExif_LockExifData(MExifHandle handle, uint8_t** block, int32_t* size) {
     if (!handle || !size) return kBadArgument;
     Buffer made;
     ZEL_TRY(handle->details.make(made));
     return lend(std::move(made), handle->lent, block, size);
 }
 
-uint32_t MExif_UnLockExifData(MExifHandle handle) {
+Result MExif_UnLockExifData(MExifHandle handle) {
     if (handle) takeBack(handle->lent);
     return kOk;
 }
 
-uint32_t MExif_LockExtExifData(MExifHandle handle, uint8_t** block, int32_t* size) {
+Result MExif_LockExtExifData(MExifHandle handle, uint8_t** block, int32_t* size) {
     if (!handle || !size) return kBadArgument;
     uint8_t* data = nullptr;
     int32_t bytes = 0;
@@ -136,30 +136,30 @@ uint32_t MExif_LockExtExifData(MExifHandle handle, uint8_t** block, int32_t* siz
     return lend(Buffer(data, static_cast<size_t>(bytes)), handle->lentExtended, block, size);
 }
 
-uint32_t MExif_UnLockExtExifData(MExifHandle handle) {
+Result MExif_UnLockExtExifData(MExifHandle handle) {
     if (handle) takeBack(handle->lentExtended);
     return kOk;
 }
 
-uint32_t MExif_AddExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
+Result MExif_AddExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
     return MeAddExifToJpegFile(stream, block, size);
 }
 
-uint32_t MExif_AddExifToReservedSpaceInJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
+Result MExif_AddExifToReservedSpaceInJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
     return MeAddExifToReservedSpaceInJpegFile(stream, block, size);
 }
 
-uint32_t MExif_AddExtExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
+Result MExif_AddExtExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
     return MeAddExtExifToJpegFile(stream, block, size);
 }
 
-uint32_t MExif_UnInit(MExifHandle handle) {
+Result MExif_UnInit(MExifHandle handle) {
     if (!handle) return kBadArgument;
     handle->clear();
     return kOk;
 }
 
-uint32_t MExif_Destroy(MExifHandle handle) {
+Result MExif_Destroy(MExifHandle handle) {
     if (handle) destroyIn(handle->context, handle);
     return kOk;
 }

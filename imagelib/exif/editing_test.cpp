@@ -26,7 +26,7 @@ std::string words(std::vector<uint32_t> numbers) {
     return std::string(reinterpret_cast<char*>(numbers.data()), numbers.size() * 4);
 }
 
-uint32_t set(MStreamHandle stream, const std::vector<Setting>& settings) {
+Result set(MStreamHandle stream, const std::vector<Setting>& settings) {
     MdExifHandle handle = nullptr;
     EXPECT_EQ(MdExifCreate(nullptr, stream, &handle), kOk);
     for (const Setting& setting : settings)
@@ -269,8 +269,8 @@ TEST(ThumbnailInABlock, IsReplaced) {
         ASSERT_EQ(MeGetExifData(stream.handle, &block, &size), kOk);
         const std::string before(reinterpret_cast<char*>(block), static_cast<size_t>(size));
         const std::string fresh(length, 'n');
-        const uint32_t result = MeReplaceThumbnailInExif(&block, &size, reinterpret_cast<const uint8_t*>(fresh.data()),
-                                                         static_cast<int32_t>(length));
+        const Result result = MeReplaceThumbnailInExif(&block, &size, reinterpret_cast<const uint8_t*>(fresh.data()),
+                                                       static_cast<int32_t>(length));
         const std::string after(reinterpret_cast<char*>(block), static_cast<size_t>(size));
         MeFreeExifData(block);
         if (length == 65200) {

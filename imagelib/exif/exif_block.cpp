@@ -110,16 +110,15 @@ using namespace exif;
 
 namespace {
 
-uint32_t makeBlock(const MeExifInfo* info, ByteSpan thumbnail, ByteSpan stream, uint8_t** block, int32_t* size) {
+Result makeBlock(const MeExifInfo* info, ByteSpan thumbnail, ByteSpan stream, uint8_t** block, int32_t* size) {
     if (block) *block = nullptr;
     if (size) *size = 0;
     const Record* const record = asRecord(info);
     if (!record || !block || !size) return kBadArgument;
     const auto kind = thumbnail.empty() ? ThumbnailChange::Remove : ThumbnailChange::Replace;
     Buffer made;
-    Result result = appendExif(*record, {kind, thumbnail}, made);
-    if (result == kOk) result = appendStream(stream, made);
-    if (result != kOk) return result;
+    ZEL_TRY(appendExif(*record, {kind, thumbnail}, made));
+    ZEL_TRY(appendStream(stream, made));
     *size = static_cast<int32_t>(made.size());
     *block = made.release();
     return kOk;
@@ -127,36 +126,35 @@ uint32_t makeBlock(const MeExifInfo* info, ByteSpan thumbnail, ByteSpan stream, 
 
 }  // namespace
 
-uint32_t MeMakeExifData(const MeExifInfo* record, uint32_t withThumbnail, uint8_t** block, int32_t* size) {
+Result MeMakeExifData(const MeExifInfo* record, uint32_t withThumbnail, uint8_t** block, int32_t* size) {
     constexpr uint8_t kPlaceholder[10] = {};
     return makeBlock(record, withThumbnail ? ByteSpan(kPlaceholder) : ByteSpan(), {}, block, size);
 }
 
-uint32_t MeMakeExifDataEx(const MeExifInfo* record, const uint8_t* thumbnail, int32_t thumbnailSize, uint8_t** block,
-                          int32_t* size) {
+Result MeMakeExifDataEx(const MeExifInfo* record, const uint8_t* thumbnail, int32_t thumbnailSize, uint8_t** block,
+                        int32_t* size) {
     return makeBlock(record, spanOf(thumbnail, thumbnailSize), {}, block, size);
 }
 
-uint32_t MeMakeExifDataWithExternStream(const MeExifInfo* record, const uint8_t* thumbnail, int32_t thumbnailSize,
-                                        const uint8_t* stream, int32_t streamSize, uint8_t** block, int32_t* size) {
+Result MeMakeExifDataWithExternStream(const MeExifInfo* record, const uint8_t* thumbnail, int32_t thumbnailSize,
+                                      const uint8_t* stream, int32_t streamSize, uint8_t** block, int32_t* size) {
     return makeBlock(record, spanOf(thumbnail, thumbnailSize), spanOf(stream, streamSize), block, size);
 }
 
-uint32_t MeGetExternStreamData(MStreamHandle stream, uint8_t** data, int32_t* size) {
+Result MeGetExternStreamData(MStreamHandle stream, uint8_t** data, int32_t* size) {
     if (data) *data = nullptr;
     if (size) *size = 0;
     if (!stream || !data || !size) return kBadArgument;
     SegmentWalker walker(stream);
     Buffer bytes;
-    Result result = walker.begin();
-    if (result == kOk) result = readStream(walker, bytes);
-    if (result != kOk) return result;
+    ZEL_TRY(walker.begin());
+    ZEL_TRY(readStream(walker, bytes));
     *size = static_cast<int32_t>(bytes.size());
     *data = bytes.release();
     return kOk;
 }
 
-uint32_t MeReplaceThumbnailInExif(uint8_t** block, int32_t* size, const uint8_t* thumbnail, int32_t thumbnailSize) {
+Result MeReplaceThumbnailInExif(uint8_t** block, int32_t* size, const uint8_t* thumbnail, int32_t thumbnailSize) {
     if (!block || !size || thumbnailSize < 0 || (!thumbnail && thumbnailSize > 0)) return kBadArgument;
     const ByteSpan whole = spanOf(*block, *size);
     SegmentWalker walker(whole);

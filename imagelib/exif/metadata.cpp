@@ -17,7 +17,7 @@ bool isCollected(uint8_t marker) {
 
 using namespace exif;
 
-uint32_t MeGetExifData(MStreamHandle stream, uint8_t** block, int32_t* size) {
+Result MeGetExifData(MStreamHandle stream, uint8_t** block, int32_t* size) {
     if (block) *block = nullptr;
     if (!stream || !size) return kBadArgument;
     *size = 0;
@@ -54,7 +54,7 @@ uint32_t MeGetExifData(MStreamHandle stream, uint8_t** block, int32_t* size) {
 
 void MeFreeExifData(void* block) { MMemFree(nullptr, block); }
 
-uint32_t MeGetThumbnailData(MStreamHandle stream, uint8_t** thumbnail, int32_t* size) {
+Result MeGetThumbnailData(MStreamHandle stream, uint8_t** thumbnail, int32_t* size) {
     if (thumbnail) *thumbnail = nullptr;
     if (size) *size = 0;
     if (!stream || !thumbnail || !size) return kBadArgument;

@@ -69,7 +69,7 @@ std::string pictureOf(const TestStream& stream) {
     return picture + file.substr(walker.position());
 }
 
-uint32_t setTag(MStreamHandle stream, uint32_t field, const std::string& value) {
+Result setTag(MStreamHandle stream, uint32_t field, const std::string& value) {
     MdExifHandle handle = nullptr;
     ZEL_TRY(MdExifCreate(nullptr, stream, &handle));
     const uint32_t set = MdExifSetFieldData(handle, field, value.data(), static_cast<int32_t>(value.size()));

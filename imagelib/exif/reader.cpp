@@ -142,7 +142,7 @@ Result readTiff(SegmentWalker& walker, Buffer& tiff) {
 
 using namespace exif;
 
-uint32_t MeGetExifInfo(MStreamHandle stream, MeExifInfo** info, uint32_t mode) {
+Result MeGetExifInfo(MStreamHandle stream, MeExifInfo** info, uint32_t mode) {
     if (!info) return kBadArgument;
     *info = nullptr;
     if (!stream) return kBadArgument;

@@ -26,7 +26,7 @@ int orientationOf(MStreamHandle stream) {
     EXPECT_EQ(MdExifCreate(nullptr, stream, &handle), kOk);
     uint16_t orientation = 0;
     int32_t size = 2;
-    const uint32_t result = MdExifGetFieldData(handle, 274, &orientation, &size);
+    const Result result = MdExifGetFieldData(handle, 274, &orientation, &size);
     EXPECT_EQ(MdExifDestroy(handle), kOk);
     return result == kOk ? orientation : -static_cast<int>(result);
 }
@@ -46,7 +46,7 @@ struct Record {
 
 std::string field(const MeExifInfo* info, uint32_t id) {
     int32_t size = 0;
-    const uint32_t result = MeGetExifFieldData(info, id, nullptr, &size);
+    const Result result = MeGetExifFieldData(info, id, nullptr, &size);
     if (result != kOk) return "answer " + std::to_string(result);
     std::string value(static_cast<size_t>(size), '\0');
     EXPECT_EQ(MeGetExifFieldData(info, id, value.data(), &size), kOk);

@@ -22,7 +22,7 @@ bool holdsSomething(const Tag& tag, const Value& value) {
     return fixedSize(tag.form) > 0 || !value.data.empty();
 }
 
-uint32_t getFixed(const void* from, uint32_t bytes, void* buffer, int32_t* size) {
+Result getFixed(const void* from, uint32_t bytes, void* buffer, int32_t* size) {
     if (!buffer) {
         *size = static_cast<int32_t>(bytes);
         return kOk;
@@ -32,7 +32,7 @@ uint32_t getFixed(const void* from, uint32_t bytes, void* buffer, int32_t* size)
     return kOk;
 }
 
-uint32_t getText(const Value& value, void* buffer, int32_t* size) {
+Result getText(const Value& value, void* buffer, int32_t* size) {
     const uint32_t length = value.textLength();
     if (length == 0) {
         *size = 0;
@@ -46,7 +46,7 @@ uint32_t getText(const Value& value, void* buffer, int32_t* size) {
     return kOk;
 }
 
-uint32_t getShorts(const Value& value, void* buffer, int32_t* size) {
+Result getShorts(const Value& value, void* buffer, int32_t* size) {
     const size_t bytes = value.data.size();
     if (bytes > 4) return kBadArgument;
     if (!buffer || bytes == 0) {
@@ -58,7 +58,7 @@ uint32_t getShorts(const Value& value, void* buffer, int32_t* size) {
     return kOk;
 }
 
-uint32_t setData(const Tag& tag, Value& value, const void* data, int32_t size) {
+Result setData(const Tag& tag, Value& value, const void* data, int32_t size) {
     const ByteSpan bytes = spanOf(data, size);
     Buffer fresh;
     if (isText(tag.form)) {
@@ -84,7 +84,7 @@ void setQuad(Value& value, const char* bytes) {
 
 }  // namespace
 
-uint32_t MeCreateExifInfo(MeExifInfo** info, uint32_t kind) {
+Result MeCreateExifInfo(MeExifInfo** info, uint32_t kind) {
     if (!info) return kBadArgument;
     *info = nullptr;
     if (kind == 0) {
@@ -122,7 +122,7 @@ uint32_t MeIsTagHas(const MeExifInfo* info, uint32_t field) {
     return index < 0 || record->values[index].present;
 }
 
-uint32_t MeGetExifFieldData(const MeExifInfo* info, uint32_t field, void* buffer, int32_t* size) {
+Result MeGetExifFieldData(const MeExifInfo* info, uint32_t field, void* buffer, int32_t* size) {
     const Record* const record = asRecord(info);
     if (!record || !size) return kBadArgument;
     const int index = findField(field);
@@ -136,7 +136,7 @@ uint32_t MeGetExifFieldData(const MeExifInfo* info, uint32_t field, void* buffer
     return getFixed(value.fixed, fixedSize(form), buffer, size);
 }
 
-uint32_t MeSetExifFieldData(MeExifInfo* info, uint32_t field, const void* data, int32_t size) {
+Result MeSetExifFieldData(MeExifInfo* info, uint32_t field, const void* data, int32_t size) {
     Record* const record = asRecord(info);
     if (!record) return kBadArgument;
     const int index = findField(field);
@@ -147,7 +147,7 @@ uint32_t MeSetExifFieldData(MeExifInfo* info, uint32_t field, const void* data, 
         if (!data || size < 0 || static_cast<uint32_t>(size) != bytes) return kBadArgument;
         std::memcpy(value.fixed, data, bytes);
         value.present = value.changed = true;
-    } else if (const uint32_t result = setData(tag, value, data, size)) {
+    } else if (const Result result = setData(tag, value, data, size)) {
         return result;
     }
     // Both directories begin with the version of their standard.
@@ -157,7 +157,7 @@ uint32_t MeSetExifFieldData(MeExifInfo* info, uint32_t field, const void* data, 
     return kOk;
 }
 
-uint32_t MeUpdateTagLength(MeExifInfo* info, uint32_t field) {
+Result MeUpdateTagLength(MeExifInfo* info, uint32_t field) {
     Record* const record = asRecord(info);
     if (!record) return kBadArgument;
     const int index = findField(field);
@@ -169,7 +169,7 @@ uint32_t MeUpdateTagLength(MeExifInfo* info, uint32_t field) {
     return kOk;
 }
 
-uint32_t MeUpdateTagLengthAll(MeExifInfo* info) {
+Result MeUpdateTagLengthAll(MeExifInfo* info) {
     if (!asRecord(info)) return kBadArgument;
     for (const Tag& tag : allTags())
         if (tag.form != Form::Offset && tag.field != 0xA407 && tag.field != EXIF_FIELD_INTEROP_VERSION)

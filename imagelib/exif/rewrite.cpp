@@ -242,7 +242,7 @@ void replaceImageSize(std::span<uint8_t> block, FrameSize size) {
 
 using namespace exif;
 
-uint32_t MeAddExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
+Result MeAddExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
     if (!stream || spanOf(block, size).empty()) return kBadArgument;
     const KeepPosition position(stream);
     SegmentWalker file(stream);
@@ -252,7 +252,7 @@ uint32_t MeAddExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t
     return apply(splice, stream);
 }
 
-uint32_t MeAddExifToReservedSpaceInJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
+Result MeAddExifToReservedSpaceInJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
     const ByteSpan bytes = spanOf(block, size);
     if (!stream || bytes.empty()) return kBadArgument;
     const KeepPosition position(stream);
@@ -289,8 +289,8 @@ void MeReplaceImageSize(uint8_t* block, int32_t size, uint32_t width, uint32_t h
     if (block && size > 0) replaceImageSize({block, static_cast<size_t>(size)}, {width, height});
 }
 
-uint32_t MeSetExifInfo(MStreamHandle output, MStreamHandle input, const MeExifInfo* info, const uint8_t* thumbnail,
-                       int32_t thumbnailSize) {
+Result MeSetExifInfo(MStreamHandle output, MStreamHandle input, const MeExifInfo* info, const uint8_t* thumbnail,
+                     int32_t thumbnailSize) {
     if (!output || !input || !info) return kBadArgument;
     Splice splice = {2, 0, {}};
     Buffer block;

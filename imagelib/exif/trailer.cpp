@@ -53,7 +53,7 @@ uint32_t behindPicture(MStreamHandle stream, uint32_t block) {
     return isEnd ? at + 1 : block;
 }
 
-uint32_t setData(MeExtExifInfo* record, const void* data, int32_t size) {
+Result setData(MeExtExifInfo* record, const void* data, int32_t size) {
     Buffer fresh;
     const bool gives = data && size > 0;
     if (gives && !fresh.assign({static_cast<const uint8_t*>(data), static_cast<size_t>(size)})) return kNoMemory;
@@ -62,7 +62,7 @@ uint32_t setData(MeExtExifInfo* record, const void* data, int32_t size) {
     return kOk;
 }
 
-uint32_t setSize(MeExtExifInfo* record, const void* data, int32_t size) {
+Result setSize(MeExtExifInfo* record, const void* data, int32_t size) {
     uint32_t wanted = 0;
     if (data && size > 0) {
         if (size < 4) return kBadArgument;
@@ -75,7 +75,7 @@ uint32_t setSize(MeExtExifInfo* record, const void* data, int32_t size) {
 
 }  // namespace
 
-uint32_t MeCreateExtExifInfo(MeExtExifInfo** record) {
+Result MeCreateExtExifInfo(MeExtExifInfo** record) {
     if (!record) return kBadArgument;
     *record = new (std::nothrow) MeExtExifInfo;
     return *record ? kOk : kNoMemory;
@@ -83,7 +83,7 @@ uint32_t MeCreateExtExifInfo(MeExtExifInfo** record) {
 
 void MeFreeExtExifInfo(MeExtExifInfo* record) { delete record; }
 
-uint32_t MeGetExtExifInfo(MStreamHandle stream, MeExtExifInfo** record) {
+Result MeGetExtExifInfo(MStreamHandle stream, MeExtExifInfo** record) {
     if (record) *record = nullptr;
     if (!stream || !record) return kBadArgument;
     Found found;
@@ -103,14 +103,14 @@ uint32_t MeGetExtExifInfo(MStreamHandle stream, MeExtExifInfo** record) {
     return result;
 }
 
-uint32_t MeSetExtExifFieldData(MeExtExifInfo* record, uint32_t field, const void* data, int32_t size) {
+Result MeSetExtExifFieldData(MeExtExifInfo* record, uint32_t field, const void* data, int32_t size) {
     if (!record) return kBadArgument;
     if (field == EXIF_FIELD_EXT_EXIF) return setData(record, data, size);
     if (field == EXIF_FIELD_EXT_EXIF_SIZE) return setSize(record, data, size);
     return kOk;
 }
 
-uint32_t MeGetExtExifFieldData(const MeExtExifInfo* record, uint32_t field, void* buffer, int32_t* size) {
+Result MeGetExtExifFieldData(const MeExtExifInfo* record, uint32_t field, void* buffer, int32_t* size) {
     if (!record || !size) return kBadArgument;
     const auto length = static_cast<int32_t>(record->size);
     const int32_t wanted = field == EXIF_FIELD_EXT_EXIF ? length : field == EXIF_FIELD_EXT_EXIF_SIZE ? 4 : -1;
@@ -125,7 +125,7 @@ uint32_t MeGetExtExifFieldData(const MeExtExifInfo* record, uint32_t field, void
     return kOk;
 }
 
-uint32_t MeMakeExtExifData(const MeExtExifInfo* record, uint8_t** block, int32_t* size) {
+Result MeMakeExtExifData(const MeExtExifInfo* record, uint8_t** block, int32_t* size) {
     if (!record || !block || !size) return kBadArgument;
     *block = nullptr;
     *size = 0;
@@ -139,7 +139,7 @@ uint32_t MeMakeExtExifData(const MeExtExifInfo* record, uint8_t** block, int32_t
     return kOk;
 }
 
-uint32_t MeAddExtExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
+Result MeAddExtExifToJpegFile(MStreamHandle stream, const uint8_t* block, int32_t size) {
     if (!stream || !block || size <= 0) return kBadArgument;
     const KeepPosition position(stream);
     const uint32_t fileSize = MStreamGetSize(stream);

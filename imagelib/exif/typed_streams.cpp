@@ -75,8 +75,8 @@ Result readTypedStream(SegmentWalker walker, uint32_t type, Buffer& data, uint32
 
 using namespace exif;
 
-uint32_t MeWriteExifApp2(uint8_t* to, int32_t toSize, uint32_t type, const uint8_t* data, int32_t size,
-                         int32_t reserved) {
+Result MeWriteExifApp2(uint8_t* to, int32_t toSize, uint32_t type, const uint8_t* data, int32_t size,
+                       int32_t reserved) {
     if (!to || toSize < 0 || size < 0 || (!data && size > 0)) return kBadArgument;
     Buffer block;
     const auto room = static_cast<uint32_t>(std::max(reserved, 0));
@@ -87,8 +87,8 @@ uint32_t MeWriteExifApp2(uint8_t* to, int32_t toSize, uint32_t type, const uint8
     return kOk;
 }
 
-uint32_t MeReadExifApp2(const uint8_t* block, int32_t blockSize, uint32_t type, uint8_t** data, int32_t* size,
-                        int32_t* reserved) {
+Result MeReadExifApp2(const uint8_t* block, int32_t blockSize, uint32_t type, uint8_t** data, int32_t* size,
+                      int32_t* reserved) {
     if (!data || !size || !reserved) return kBadArgument;
     *data = nullptr;
     *size = *reserved = 0;

@@ -43,11 +43,11 @@ uint32_t changeOnDestroying(MStreamHandle stream, uint32_t field, const std::str
     return set != kOk ? set : written;
 }
 
-uint32_t changeByBlock(MStreamHandle stream, uint32_t field, const std::string& value) {
+Result changeByBlock(MStreamHandle stream, uint32_t field, const std::string& value) {
     MExifHandle handle = nullptr;
     EXPECT_EQ(MExif_Create(nullptr, &handle), kOk);
     EXPECT_EQ(MExif_InitFromStream(handle, stream), kOk);
-    uint32_t result = MExif_SetFieldData(handle, field, value.data(), static_cast<int32_t>(value.size()));
+    Result result = MExif_SetFieldData(handle, field, value.data(), static_cast<int32_t>(value.size()));
     uint8_t* block = nullptr;
     int32_t size = 0;
     if (result == kOk) result = MExif_LockExifData(handle, &block, &size);
@@ -184,7 +184,7 @@ std::string exifSegment(size_t size, char content) {
     return segment(0xE1, std::string("Exif\0\0", 6) + std::string(size - 10, content));
 }
 
-uint32_t add(MStreamHandle stream, std::string block) {
+Result add(MStreamHandle stream, std::string block) {
     return MExif_AddExifToJpegFile(stream, reinterpret_cast<uint8_t*>(block.data()),
                                    static_cast<int32_t>(block.size()));
 }
@@ -424,7 +424,7 @@ TEST(Failure, InPlacePutsEverythingBack) {
             std::string now(photo.size() + 8000, '\0');
             const int descriptor = open(path.c_str(), O_RDONLY);
             unlink(path.c_str());
-            const uint32_t result = changeByBlock(stream.handle, 0x0131, text);
+            const Result result = changeByBlock(stream.handle, 0x0131, text);
             now.resize(static_cast<size_t>(pread(descriptor, now.data(), now.size(), 0)));
             close(descriptor);
             const bool fits = more == 4000 || more < 0;

@@ -30,7 +30,7 @@ bool readAt(MStreamHandle stream, uint32_t at, uint8_t* to, uint32_t bytes) {
 
 }  // namespace
 
-uint32_t MeCreateZELMInfo(MeZelmInfo** record, const uint8_t* block, int32_t blockSize) {
+Result MeCreateZELMInfo(MeZelmInfo** record, const uint8_t* block, int32_t blockSize) {
     if (!record) return kBadArgument;
     *record = new (std::nothrow) MeZelmInfo;
     if (!*record) return kNoMemory;
@@ -49,12 +49,12 @@ uint32_t MeCreateZELMInfo(MeZelmInfo** record, const uint8_t* block, int32_t blo
     return kOk;
 }
 
-uint32_t MeDestoryZELMInfo(MeZelmInfo* record) {
+Result MeDestoryZELMInfo(MeZelmInfo* record) {
     delete record;
     return kOk;
 }
 
-uint32_t MeSetZELMFieldData(MeZelmInfo* record, uint32_t tag, const void* data, int32_t size) {
+Result MeSetZELMFieldData(MeZelmInfo* record, uint32_t tag, const void* data, int32_t size) {
     if (!record) return kBadArgument;
     Buffer* const field = record->find(tag);
     if (!field) return kOk;
@@ -64,7 +64,7 @@ uint32_t MeSetZELMFieldData(MeZelmInfo* record, uint32_t tag, const void* data, 
     return kOk;
 }
 
-uint32_t MeGetZELMFieldData(const MeZelmInfo* record, uint32_t tag, void* buffer, int32_t* size) {
+Result MeGetZELMFieldData(const MeZelmInfo* record, uint32_t tag, void* buffer, int32_t* size) {
     if (!record || !size) return kBadArgument;
     const Buffer* const field = record->find(tag);
     if (!field) return kOk;
@@ -73,7 +73,7 @@ uint32_t MeGetZELMFieldData(const MeZelmInfo* record, uint32_t tag, void* buffer
     return kOk;
 }
 
-uint32_t MeMakeZELMData(const MeZelmInfo* record, uint8_t** block, int32_t* size) {
+Result MeMakeZELMData(const MeZelmInfo* record, uint8_t** block, int32_t* size) {
     if (!record || !block || !size) return kBadArgument;
     *block = nullptr;
     *size = 0;
@@ -107,7 +107,7 @@ uint32_t MeMakeZELMData(const MeZelmInfo* record, uint8_t** block, int32_t* size
     return kOk;
 }
 
-uint32_t sGotoEOISegment(MStreamHandle stream, uint32_t* position) {
+Result sGotoEOISegment(MStreamHandle stream, uint32_t* position) {
     if (!stream || !position) return kBadArgument;
     const uint32_t size = *position = MStreamGetSize(stream);
     uint8_t trailer[kTrailer], header[kHeader];
@@ -122,7 +122,7 @@ uint32_t sGotoEOISegment(MStreamHandle stream, uint32_t* position) {
     return kOk;
 }
 
-uint32_t MeAddedZELMTOStream(MStreamHandle stream, const uint8_t* block, int32_t size) {
+Result MeAddedZELMTOStream(MStreamHandle stream, const uint8_t* block, int32_t size) {
     if (!stream || !block || size <= static_cast<int32_t>(kHeader)) return kBadArgument;
     const KeepPosition position(stream);
     const auto bytes = static_cast<uint32_t>(size);
@@ -137,7 +137,7 @@ uint32_t MeAddedZELMTOStream(MStreamHandle stream, const uint8_t* block, int32_t
     return made ? apply(splice, stream) : kNoMemory;
 }
 
-uint32_t MeReadZELMFormStream(MStreamHandle stream, uint8_t** block, int32_t* size) {
+Result MeReadZELMFormStream(MStreamHandle stream, uint8_t** block, int32_t* size) {
     if (!stream || !block || !size) return kBadArgument;
     uint32_t start = 0;
     const bool atEnd = !*block;

@@ -31,8 +31,8 @@ private:
 };
 
 // Band by band, so that neither picture is ever whole in memory.
-uint32_t encodeCopy(ZMCMHandle manager, CodecDecoder& decoder, __tag_size size, uint32_t quality, MStreamHandle to) {
-    uint32_t result = decoder.set(kPropOutputRegion, __tag_rect{0, 0, size.cx, size.cy});
+Result encodeCopy(ZMCMHandle manager, CodecDecoder& decoder, __tag_size size, uint32_t quality, MStreamHandle to) {
+    Result result = decoder.set(kPropOutputRegion, __tag_rect{0, 0, size.cx, size.cy});
     if (result == kOk) result = decoder.set(kPropOutputSize, size);
     if (result == kOk) result = decoder.set(kPropResample, kResampleBilinear);
     uint32_t color = 0;
@@ -58,11 +58,11 @@ uint32_t encodeCopy(ZMCMHandle manager, CodecDecoder& decoder, __tag_size size, 
     return encoder.close(result);
 }
 
-uint32_t setField(MeZelmInfo* record, uint32_t tag, ByteSpan bytes) {
+Result setField(MeZelmInfo* record, uint32_t tag, ByteSpan bytes) {
     return MeSetZELMFieldData(record, tag, bytes.data(), static_cast<int32_t>(bytes.size()));
 }
 
-uint32_t fill(MeZelmInfo* record, CodecDecoder& decoder, MStreamHandle copy) {
+Result fill(MeZelmInfo* record, CodecDecoder& decoder, MStreamHandle copy) {
     uint32_t indexSize = 0;
     ZEL_TRY(decoder.get(kPropMcuIndexSize, indexSize));
     if (indexSize > 0) {
@@ -79,8 +79,8 @@ uint32_t fill(MeZelmInfo* record, CodecDecoder& decoder, MStreamHandle copy) {
 
 }  // namespace
 
-uint32_t MUtils_CreateMetaDataFromStream(MStreamHandle stream, int32_t quality, uint32_t indexInterval, int32_t width,
-                                         int32_t height, uint8_t** block, int32_t* size) {
+Result MUtils_CreateMetaDataFromStream(MStreamHandle stream, int32_t quality, uint32_t indexInterval, int32_t width,
+                                       int32_t height, uint8_t** block, int32_t* size) {
     if (block) *block = nullptr;
     if (size) *size = 0;
     if (!stream || !block || !size || quality < 0 || quality > 100 || width < 1 || height < 1) return kBadArgument;
@@ -97,7 +97,7 @@ uint32_t MUtils_CreateMetaDataFromStream(MStreamHandle stream, int32_t quality, 
     const uint32_t interval = indexInterval != 0 ? indexInterval : 11;
     ZMCM_SetGlobalData(manager, kSharedJpegIndexInterval, &interval, sizeof interval);
     CodecDecoder decoder;
-    uint32_t result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle);
+    Result result = MCodec_DecodeCreate(manager, stream, 0, &decoder.handle);
     if (result == kOk) result = encodeCopy(manager, decoder, {width, height}, static_cast<uint32_t>(quality), copy);
     if (result != kOk) return result;
 

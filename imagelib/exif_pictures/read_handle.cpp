@@ -100,7 +100,7 @@ Result MdExifRecord::setStream(uint32_t type, ByteSpan data) {
 
 Result MdExifRecord::readExtended() {
     if (lookedForExtended) return kOk;
-    const uint32_t result = MeGetExtExifInfo(stream, &extended);
+    const Result result = MeGetExtExifInfo(stream, &extended);
     if (result == kNoMemory) return result;
     lookedForExtended = true;
     hadExtended = result == kOk;
@@ -188,7 +188,7 @@ Result MdExifRecord::write() {
     return result;
 }
 
-uint32_t MdExifCreate(ZMCMHandle manager, MStreamHandle stream, MdExifHandle* handle, uint32_t) {
+Result MdExifCreate(ZMCMHandle manager, MStreamHandle stream, MdExifHandle* handle, uint32_t) {
     if (!stream || !handle) return kBadArgument;
     *handle = new (std::nothrow) MdExifRecord(manager, stream);
     if (!*handle) return kNoMemory;
@@ -196,7 +196,7 @@ uint32_t MdExifCreate(ZMCMHandle manager, MStreamHandle stream, MdExifHandle* ha
     return kOk;
 }
 
-uint32_t MdExifGetFieldData(MdExifHandle handle, uint32_t field, void* buffer, int32_t* size) {
+Result MdExifGetFieldData(MdExifHandle handle, uint32_t field, void* buffer, int32_t* size) {
     if (!handle || !size) return kBadArgument;
     Details& details = handle->details;
     const bool isBitmap =
@@ -247,7 +247,7 @@ uint32_t MdExifGetFieldData(MdExifHandle handle, uint32_t field, void* buffer, i
     }
 }
 
-uint32_t MdExifSetFieldData(MdExifHandle handle, uint32_t field, const void* data, int32_t size) {
+Result MdExifSetFieldData(MdExifHandle handle, uint32_t field, const void* data, int32_t size) {
     if (!handle) return kBadArgument;
     Details& details = handle->details;
     const ByteSpan bytes = spanOf(data, size);
@@ -289,15 +289,15 @@ uint32_t MdExifSetFieldData(MdExifHandle handle, uint32_t field, const void* dat
     return result;
 }
 
-uint32_t MdExifDestroy(MdExifHandle handle) {
+Result MdExifDestroy(MdExifHandle handle) {
     if (!handle) return kBadArgument;
     const Result result = handle->write();
     delete handle;
     return result;
 }
 
-uint32_t MdGetExifFieldData(ZMCMHandle manager, MStreamHandle stream, const uint32_t* fields, void** buffers,
-                            int32_t* sizes, int32_t count) {
+Result MdGetExifFieldData(ZMCMHandle manager, MStreamHandle stream, const uint32_t* fields, void** buffers,
+                          int32_t* sizes, int32_t count) {
     if (!fields || !sizes || count <= 0) return kBadArgument;
     MdExifHandle handle = nullptr;
     ZEL_TRY(MdExifCreate(manager, stream, &handle));

@@ -39,7 +39,7 @@ struct JpgEncoderInnerTable {
 
 extern "C" {
 
-ZEL_EXPORT uint32_t MDecoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
-ZEL_EXPORT uint32_t MEncoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT Result MDecoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
+ZEL_EXPORT Result MEncoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component);
 
 }  // extern "C"

@@ -1,7 +1,7 @@
 #include "imagelib/components/file_type.h"
 #include "imagelib/jpeg/jpeg.h"
 
-uint32_t MdUtilsConvertResult(uint32_t jpegResult, uint32_t decoding) {
+Result MdUtilsConvertResult(uint32_t jpegResult, uint32_t decoding) {
     switch (jpegResult) {
         case 0x8001:
         case 0x8004:
@@ -21,12 +21,12 @@ uint32_t MdUtilsConvertResult(uint32_t jpegResult, uint32_t decoding) {
     }
 }
 
-uint32_t MdUtilsDecodeConvertResult(uint32_t jpegResult) { return MdUtilsConvertResult(jpegResult, 1); }
+Result MdUtilsDecodeConvertResult(uint32_t jpegResult) { return MdUtilsConvertResult(jpegResult, 1); }
 
-uint32_t MdUtilsEncodeConvertResult(uint32_t jpegResult) { return MdUtilsConvertResult(jpegResult, 0); }
+Result MdUtilsEncodeConvertResult(uint32_t jpegResult) { return MdUtilsConvertResult(jpegResult, 0); }
 
-uint32_t MdUtilsJpgEncoderAttachStream(void* first, uint32_t* firstBytes, uint32_t joinable, const void* second,
-                                       uint32_t secondBytes, uint32_t capacity) {
+Result MdUtilsJpgEncoderAttachStream(void* first, uint32_t* firstBytes, uint32_t joinable, const void* second,
+                                     uint32_t secondBytes, uint32_t capacity) {
     return MdUtilsEncodeConvertResult(
         zjlJpgEncoderAttachStream(first, firstBytes, joinable, second, secondBytes, capacity));
 }

@@ -198,8 +198,8 @@ uint32_t MdUtilsOldColorID2New(uint32_t oldColorId) {
     return oldColorId;
 }
 
-uint32_t MdUtilsFormatColorIDEx(uint32_t colorId, int32_t* horizontal, int32_t* vertical, int32_t* bits,
-                                int32_t* planes, int32_t* interleave) {
+Result MdUtilsFormatColorIDEx(uint32_t colorId, int32_t* horizontal, int32_t* vertical, int32_t* bits, int32_t* planes,
+                              int32_t* interleave) {
     const Layout layout = layoutOf(colorId);
     if (!layout.planes) return kUnsupported;
     put(horizontal, layout.horizontal);
@@ -210,8 +210,7 @@ uint32_t MdUtilsFormatColorIDEx(uint32_t colorId, int32_t* horizontal, int32_t* 
     return kOk;
 }
 
-uint32_t MdUtilsFormatColorID(uint32_t colorId, int32_t* horizontal, int32_t* vertical, int32_t* bits,
-                              int32_t* planes) {
+Result MdUtilsFormatColorID(uint32_t colorId, int32_t* horizontal, int32_t* vertical, int32_t* bits, int32_t* planes) {
     return MdUtilsFormatColorIDEx(colorId, horizontal, vertical, bits, planes, nullptr);
 }
 
@@ -269,7 +268,7 @@ int32_t MUtilsGetColorSpacePanes(uint32_t oldColorId) {
     }
 }
 
-uint32_t MUtilsFormat2MPixel(uint32_t oldColorId, MPixel* pixel) {
+Result MUtilsFormat2MPixel(uint32_t oldColorId, MPixel* pixel) {
     if (!pixel) return kBadArgument;
     static constexpr MPixel kMasked[] = {
         {kOldRgb24, 24, {0xff, 0xff00, 0xff0000}, {}}, {kOldBgr24, 24, {0xff0000, 0xff00, 0xff}, {}},

@@ -156,10 +156,10 @@ ZEL_EXPORT uint32_t MdUtilsOldColorID2New(uint32_t oldColorId);
 // Chroma factors, bits (a pixel of packed ids, a sample of planar ones), planes, and bytes from one chroma sample to
 // the next. Every output may be null. Answers 3 for an id that it doesn't know, and writes nothing. Palette ids come
 // back as 2, 2, 8, 3, 2: ask MdUtilsFormatOldColorID about those.
-ZEL_EXPORT uint32_t MdUtilsFormatColorIDEx(uint32_t colorId, int32_t* horizontal, int32_t* vertical, int32_t* bits,
-                                           int32_t* planes, int32_t* interleave);
-ZEL_EXPORT uint32_t MdUtilsFormatColorID(uint32_t colorId, int32_t* horizontal, int32_t* vertical, int32_t* bits,
-                                         int32_t* planes);
+ZEL_EXPORT Result MdUtilsFormatColorIDEx(uint32_t colorId, int32_t* horizontal, int32_t* vertical, int32_t* bits,
+                                         int32_t* planes, int32_t* interleave);
+ZEL_EXPORT Result MdUtilsFormatColorID(uint32_t colorId, int32_t* horizontal, int32_t* vertical, int32_t* bits,
+                                       int32_t* planes);
 // The same of an id in the older numbering. Answers the colour id, not a result.
 ZEL_EXPORT uint32_t MdUtilsFormatOldColorID(uint32_t oldColorId, int32_t* horizontal, int32_t* vertical, int32_t* bits,
                                             int32_t* planes);
@@ -169,7 +169,7 @@ ZEL_EXPORT uint32_t MdUtilsFormatOldColorID(uint32_t oldColorId, int32_t* horizo
 ZEL_EXPORT int32_t MdUtilsGetColorDepth(uint32_t colorId);
 // Planes of an id in the older numbering, 1 to 37; 0 for all others.
 ZEL_EXPORT int32_t MUtilsGetColorSpacePanes(uint32_t oldColorId);
-ZEL_EXPORT uint32_t MUtilsFormat2MPixel(uint32_t oldColorId, MPixel* pixel);
+ZEL_EXPORT Result MUtilsFormat2MPixel(uint32_t oldColorId, MPixel* pixel);
 
 // The picture's size is read and replaced: all of it fits the box, or it covers the box. Pictures inside the box stay
 // as they are. The scale may be null.

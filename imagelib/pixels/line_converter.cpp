@@ -390,7 +390,7 @@ void prepare(uint8_t* palette, uint32_t entries, const MLineConverter& settings)
 }
 
 // The copy of a palette; null stays null.
-uint32_t replace(uint8_t*& copy, const uint8_t* palette, uint32_t bits) {
+Result replace(uint8_t*& copy, const uint8_t* palette, uint32_t bits) {
     if (!palette || !isPaletteDepth(bits)) return kOk;
     MMemFree(nullptr, copy);
     const size_t bytes = size_t{4} << bits;
@@ -402,7 +402,7 @@ uint32_t replace(uint8_t*& copy, const uint8_t* palette, uint32_t bits) {
 
 }  // namespace
 
-uint32_t MdInitConvert(uint32_t pair, MLineConverter** converter) {
+Result MdInitConvert(uint32_t pair, MLineConverter** converter) {
     if (!converter) return kBadArgument;
     *converter = nullptr;
     const uint32_t from = pair >> 16, to = pair & 0xFFFF;
@@ -435,22 +435,22 @@ void MdConvertLine_ICO(const uint8_t* source, const uint8_t* mask, uint8_t* dest
         converter->iconLine(source, mask, destination, pixels, *converter);
 }
 
-uint32_t MdConvertRGB(const uint8_t* source, uint8_t* destination, uint32_t sourceId, uint32_t destinationId,
-                      int32_t pixels) {
+Result MdConvertRGB(const uint8_t* source, uint8_t* destination, uint32_t sourceId, uint32_t destinationId,
+                    int32_t pixels) {
     const Routines* const routines = findRoutines(sourceId, destinationId);
     if (!routines) return kUnsupported;
     if (pixels > 0) routines->plain(source, destination, pixels, MLineConverter{});
     return kOk;
 }
 
-uint32_t MdSetPallette(MLineConverter* converter, const uint8_t* source, const uint8_t* destination) {
+Result MdSetPallette(MLineConverter* converter, const uint8_t* source, const uint8_t* destination) {
     if (!converter) return kBadArgument;
     ZEL_TRY(replace(converter->sourcePalette, source, converter->sourceBits));
     if (source && converter->sourcePalette) prepare(converter->sourcePalette, 1U << converter->sourceBits, *converter);
     return replace(converter->destinationPalette, destination, converter->destinationBits);
 }
 
-uint32_t MdGetPalette(const MLineConverter* converter, const uint8_t** destination, uint32_t* reserved) {
+Result MdGetPalette(const MLineConverter* converter, const uint8_t** destination, uint32_t* reserved) {
     if (!converter || !destination || !reserved) return kBadArgument;
     *destination = converter->destinationPalette;
     *reserved = 0;
@@ -494,7 +494,7 @@ void MdSetbICOTransColor(MLineConverter* converter, uint32_t) {
     if (converter) converter->iconLine = converter->routines->icon;
 }
 
-uint32_t MdSetFillMode(MLineConverter* converter, uint32_t mode) {
+Result MdSetFillMode(MLineConverter* converter, uint32_t mode) {
     if (!converter || mode != 1) return kBadArgument;
     if (!converter->routines->filling) return kUnsupported;
     converter->line = converter->routines->filling;

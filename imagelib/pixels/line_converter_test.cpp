@@ -172,7 +172,7 @@ TEST(LineConverters, AllPairsFollowTheModel) {
                 MdSetTransColor(converter.get(), settings.alphaIsOpacity ? 255 : 0);
                 MdSetAlpha(converter.get(), settings.noAlpha, 0);
                 if (filling) {
-                    const uint32_t result = MdSetFillMode(converter.get(), 1);
+                    const Result result = MdSetFillMode(converter.get(), 1);
                     if (result) {
                         EXPECT_EQ(result, 3u);
                         continue;

@@ -64,7 +64,7 @@ __tag_size fitSize(const __tag_size& wanted, const __tag_size& source) {
             std::max(1, wide ? toI32(across * source.cy + 0.5) : wanted.cy)};
 }
 
-uint32_t s_GetProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result s_GetProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     PngDecoder& decoder = *decoderOf(component);
     const auto answer = [&](const auto& result, bool checked = true) {
@@ -114,7 +114,7 @@ uint32_t s_GetProp(MComponentHandle component, uint32_t id, void* value, int32_t
     }
 }
 
-uint32_t setColor(PngDecoder& decoder, uint32_t color) {
+Result setColor(PngDecoder& decoder, uint32_t color) {
     uint32_t order;
     switch (color) {
         case kOldRgb24:
@@ -138,7 +138,7 @@ uint32_t setColor(PngDecoder& decoder, uint32_t color) {
     return ZMC_PNG_DecoderSetProp(decoder.core, png::kOutputOrder, &order, sizeof order);
 }
 
-uint32_t setOutputSize(PngDecoder& decoder, __tag_size& wanted) {
+Result setOutputSize(PngDecoder& decoder, __tag_size& wanted) {
     const __tag_size fitted = fitSize(wanted, decoder.source);
     auto width = static_cast<uint32_t>(fitted.cx), height = static_cast<uint32_t>(fitted.cy);
     ZEL_TRY(ZMC_PNG_DecoderSetProp(decoder.core, png::kOutputWidth, &width, sizeof width));
@@ -147,7 +147,7 @@ uint32_t setOutputSize(PngDecoder& decoder, __tag_size& wanted) {
     return kOk;
 }
 
-uint32_t s_SetProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result s_SetProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component) return kBadArgument;
     PngDecoder& decoder = *decoderOf(component);
     if (!decoder.core) return kNotReady;
@@ -163,7 +163,7 @@ uint32_t s_SetProp(MComponentHandle component, uint32_t id, void* value, int32_t
             __tag_size wanted;
             if (size != sizeof wanted) return kBadArgument;
             std::memcpy(&wanted, value, sizeof wanted);
-            const uint32_t result = setOutputSize(decoder, wanted);
+            const Result result = setOutputSize(decoder, wanted);
             if (result == kOk) std::memcpy(value, &wanted, sizeof wanted);
             return result;
         }
@@ -181,7 +181,7 @@ uint32_t s_SetProp(MComponentHandle component, uint32_t id, void* value, int32_t
     }
 }
 
-uint32_t s_Init(MComponentHandle component, void* source) {
+Result s_Init(MComponentHandle component, void* source) {
     if (!component) return kBadArgument;
     PngDecoder& decoder = *decoderOf(component);
     ZMC_PNG_DecoderDestroy(&decoder.core);
@@ -200,7 +200,7 @@ uint32_t s_Init(MComponentHandle component, void* source) {
     return kOk;
 }
 
-uint32_t s_Destroy(MComponentHandle component) {
+Result s_Destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
     PngDecoder* const decoder = decoderOf(component);
     ZMC_PNG_DecoderDestroy(&decoder->core);
@@ -209,8 +209,8 @@ uint32_t s_Destroy(MComponentHandle component) {
 }
 
 // A band ends with the picture, or at the line that fails. The count tells how many lines there are.
-uint32_t s_DecScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                        int32_t* lineCount) {
+Result s_DecScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                      int32_t* lineCount) {
     if (!component || !planes || !planes[0] || !pitches || !lineCount) return kBadArgument;
     PngDecoder& decoder = *decoderOf(component);
     if (!decoder.core) return kNotReady;
@@ -233,6 +233,6 @@ constexpr MDecoderTable kTable = {
 
 }  // namespace
 
-uint32_t MDecoder_PNGCreate2(ZMCMHandle manager, MComponentHandle* component) {
+Result MDecoder_PNGCreate2(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<PngDecoder>(manager, component, &kTable);
 }

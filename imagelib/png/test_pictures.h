@@ -222,17 +222,17 @@ public:
         return value;
     }
     template <class Value>
-    uint32_t set(uint32_t id, Value value) {
+    Result set(uint32_t id, Value value) {
         return result = table().SetProp(m_component, id, &value, sizeof value);
     }
-    uint32_t lines(uint8_t* to, int32_t pitch, int32_t& count, int32_t* first = nullptr) {
+    Result lines(uint8_t* to, int32_t pitch, int32_t& count, int32_t* first = nullptr) {
         uint8_t* const planes[3] = {to, nullptr, nullptr};
         const int32_t pitches[3] = {pitch, 0, 0};
         return result = table().DecScanlines(m_component, planes, pitches, first, &count);
     }
 
     // The whole picture, all passes, in bands of so many lines.
-    uint32_t decode(uint8_t* to, int32_t pitch, int32_t band = INT32_MAX) {
+    Result decode(uint8_t* to, int32_t pitch, int32_t band = INT32_MAX) {
         const __tag_size size = get<__tag_size>(kPropOutputSize);
         for (uint32_t pass = get(kPropPassCount); pass; --pass)
             for (int32_t line = 0; line < size.cy;) {

@@ -124,7 +124,7 @@ void run(const MPPHandleRecord& handle, const Planes& planes, const Rect* wanted
 
 }  // namespace
 
-uint32_t MPPCreate(const MPPFormat* destination, const MPPFormat* source, const MPPParam* param, MPPHandle* handle) {
+Result MPPCreate(const MPPFormat* destination, const MPPFormat* source, const MPPParam* param, MPPHandle* handle) {
     if (!handle) return kBadArgument;
     *handle = nullptr;
     if (!destination || !source || !param) return kBadArgument;
@@ -148,8 +148,8 @@ void MPPDestroy(MPPHandle handle) {
     MMemFree(nullptr, handle);
 }
 
-uint32_t MPProcess(MPPHandle handle, uint8_t* const destination[3], const __tag_rect* area,
-                   const int32_t destinationPitch[3], const uint8_t* const source[3], const int32_t sourcePitch[3]) {
+Result MPProcess(MPPHandle handle, uint8_t* const destination[3], const __tag_rect* area,
+                 const int32_t destinationPitch[3], const uint8_t* const source[3], const int32_t sourcePitch[3]) {
     if (!handle || !destination || !destinationPitch || !source || !sourcePitch) return kBadArgument;
     const StagePlan& plan = handle->pixels->plan;
     if (!hasPlanes(plan.dst, destination) || !hasPlanes(plan.src, source)) return kBadArgument;
@@ -157,8 +157,8 @@ uint32_t MPProcess(MPPHandle handle, uint8_t* const destination[3], const __tag_
     return kOk;
 }
 
-uint32_t MPProcessEx(MPPHandle handle, uint8_t* const destination[3], const __tag_point* at, const __tag_rect* area,
-                     const int32_t destinationPitch[3], const uint8_t* const source[3], const int32_t sourcePitch[3]) {
+Result MPProcessEx(MPPHandle handle, uint8_t* const destination[3], const __tag_point* at, const __tag_rect* area,
+                   const int32_t destinationPitch[3], const uint8_t* const source[3], const int32_t sourcePitch[3]) {
     if (!handle || !destination || !at || !destinationPitch) return kBadArgument;
     const PixelLayout& layout = handle->pixels->plan.dst;
     if (!hasPlanes(layout, destination)) return kBadArgument;
@@ -172,7 +172,7 @@ uint32_t MPProcessEx(MPPHandle handle, uint8_t* const destination[3], const __ta
     return MPProcess(handle, origin, area, destinationPitch, source, sourcePitch);
 }
 
-uint32_t MPPAlign(MPPHandle handle, __tag_rect* destination, __tag_rect* source) {
+Result MPPAlign(MPPHandle handle, __tag_rect* destination, __tag_rect* source) {
     if (!handle || !destination || !source) return kBadArgument;
     if (*source == Rect{})
         *source = sourceOf(handle->pixels->plan, *destination);
@@ -183,7 +183,7 @@ uint32_t MPPAlign(MPPHandle handle, __tag_rect* destination, __tag_rect* source)
     return kOk;
 }
 
-uint32_t PostProcessGetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* label, uint32_t labelSize) {
+Result PostProcessGetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* label, uint32_t labelSize) {
     if (major) *major = 1;
     if (minor) *minor = 0;
     if (build) *build = 8;

@@ -48,29 +48,29 @@ extern "C" {
 // Answers 0 and a handle, or null and 2 (a null argument, a size below 1, an empty srcClip, a palette id without a
 // palette), 3 (a colour id that this side cannot have), 4 (no memory), 0xFFFFFFFF or 0xFFFFFFFE (on ARM: no executable
 // memory). The records are only read, and need not outlive the call.
-ZEL_EXPORT uint32_t MPPCreate(const MPPFormat* destination, const MPPFormat* source, const MPPParam* param,
-                              MPPHandle* handle);
+ZEL_EXPORT Result MPPCreate(const MPPFormat* destination, const MPPFormat* source, const MPPParam* param,
+                            MPPHandle* handle);
 ZEL_EXPORT void MPPDestroy(MPPHandle handle);
 
 // Writes `area` of the destination, or all of it when `area` is null; what lies outside the destination is left out.
 // Plane pointers address pixel (0, 0) of their picture's coordinates, which may lie outside the memory that is there:
 // MPPAlign says which part of the source a part of the destination reads. Threads may run the same handle at the same
 // time. Answers 0, or 2 when an argument or a plane that the colour id needs is null.
-ZEL_EXPORT uint32_t MPProcess(MPPHandle handle, uint8_t* const destination[3], const __tag_rect* area,
-                              const int32_t destinationPitch[3], const uint8_t* const source[3],
-                              const int32_t sourcePitch[3]);
+ZEL_EXPORT Result MPProcess(MPPHandle handle, uint8_t* const destination[3], const __tag_rect* area,
+                            const int32_t destinationPitch[3], const uint8_t* const source[3],
+                            const int32_t sourcePitch[3]);
 
 // The same, with destination planes that address the pixel `at`.
-ZEL_EXPORT uint32_t MPProcessEx(MPPHandle handle, uint8_t* const destination[3], const __tag_point* at,
-                                const __tag_rect* area, const int32_t destinationPitch[3],
-                                const uint8_t* const source[3], const int32_t sourcePitch[3]);
+ZEL_EXPORT Result MPProcessEx(MPPHandle handle, uint8_t* const destination[3], const __tag_point* at,
+                              const __tag_rect* area, const int32_t destinationPitch[3], const uint8_t* const source[3],
+                              const int32_t sourcePitch[3]);
 
 // One rectangle is all zero and is computed from the other: the part of the source that a part of the destination
 // reads, or the part of the destination that a part of the source covers. Answers 2 when both are given.
-ZEL_EXPORT uint32_t MPPAlign(MPPHandle handle, __tag_rect* destination, __tag_rect* source);
+ZEL_EXPORT Result MPPAlign(MPPHandle handle, __tag_rect* destination, __tag_rect* source);
 
 // Version 1.0.8, and its label when `label` has room for more than 8 bytes.
-ZEL_EXPORT uint32_t PostProcessGetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* label,
-                                              uint32_t labelSize);
+ZEL_EXPORT Result PostProcessGetVersionInfo(uint32_t* major, uint32_t* minor, uint32_t* build, char* label,
+                                            uint32_t labelSize);
 
 }  // extern "C"

@@ -136,10 +136,10 @@ std::string compared(const Case& c) {
     const MPPFormat source = {c.from, c.sourceWidth, c.sourceHeight, colours};
     const MPPFormat destination = {c.to, c.width, c.height, nullptr};
     MPPHandle handle = nullptr;
-    if (const uint32_t result = MPPCreate(&destination, &source, &c.param, &handle))
+    if (const Result result = MPPCreate(&destination, &source, &c.param, &handle))
         return "not created: " + std::to_string(result);
     const auto to = actual.origins(), read = from.origins();
-    const uint32_t result = MPProcess(handle, to.data(), &c.area, actual.pitch, read.data(), from.pitch);
+    const Result result = MPProcess(handle, to.data(), &c.area, actual.pitch, read.data(), from.pitch);
     MPPDestroy(handle);
     return result ? "not run: " + std::to_string(result) : differenceOf(expected, actual);
 }

@@ -62,7 +62,7 @@ private:
 // --- Which level
 
 // The level for a zoom, or null for the photo itself.
-uint32_t findLevel(MBImgDO& image, const MOP_INFO& zoomed, CacheLevelHandle* level) {
+Result findLevel(MBImgDO& image, const MOP_INFO& zoomed, CacheLevelHandle* level) {
     if (!image.levels.file || image.levels.isForbidden || image.hasBorder || !image.decoder) return kOk;
     MCacheFile& cache = *image.levels.file;
     if (MCacheFile_InitFromData(cache, kImageDecoder, &image.decoder, image.progress, image.progressUser) != kOk) {
@@ -89,7 +89,7 @@ void adoptAsFitIn(MBImgDO& image, const SharedBitmap& bitmap) {
     DBUtils_CreateDataBackupFromBitmapVMM(image.vmm, image.manager, bitmap, &image.backups.fitIn);
 }
 
-uint32_t attachFor(MBImgDO& image, const MOP_INFO& zoomed) {
+Result attachFor(MBImgDO& image, const MOP_INFO& zoomed) {
     CacheLevelHandle level;
     ZEL_TRY(findLevel(image, zoomed, &level));
     if (!level) return attachSource(image);
@@ -137,7 +137,7 @@ void moveInside(int32_t& from, int32_t& to, int32_t origin, int32_t full, int32_
     to = std::min(start + length, full);
 }
 
-uint32_t readerRect(const ZoomedPhoto& photo, const __tag_rect& rect, uint32_t colorId, __tag_rect* result) {
+Result readerRect(const ZoomedPhoto& photo, const __tag_rect& rect, uint32_t colorId, __tag_rect* result) {
     *result = rect;
     if (photo.isInside) return kOk;
     PixelFormat format;
@@ -148,7 +148,7 @@ uint32_t readerRect(const ZoomedPhoto& photo, const __tag_rect& rect, uint32_t c
     return kOk;
 }
 
-uint32_t begin(MBImgDO& image, const ZoomedPhoto& photo) {
+Result begin(MBImgDO& image, const ZoomedPhoto& photo) {
     __tag_rect region = photo.region();
     if (image.readsLevel) {
         const __tag_size level = image.readsLevel->size;
@@ -160,14 +160,14 @@ uint32_t begin(MBImgDO& image, const ZoomedPhoto& photo) {
                              static_cast<int32_t>(photo.operation.flip), kResampleBilinear, output.cx, output.cy);
 }
 
-uint32_t readPixels(MBImgDO& image, const ZoomedPhoto& photo, const __tag_rect& rect, const MBITMAP& output) {
+Result readPixels(MBImgDO& image, const ZoomedPhoto& photo, const __tag_rect& rect, const MBITMAP& output) {
     __tag_rect part;
     ZEL_TRY(readerRect(photo, rect, output.colorId, &part));
     return MIDR_GetData(image.reader, &part, &output);
 }
 
 // 1 wherever the source has pixels of its own.
-uint32_t readMarks(MBImgDO& image, const ZoomedPhoto& photo, const __tag_rect& rect, const MBITMAP& mask) {
+Result readMarks(MBImgDO& image, const ZoomedPhoto& photo, const __tag_rect& rect, const MBITMAP& mask) {
     __tag_rect part, present;
     ZEL_TRY(readerRect(photo, rect, mask.colorId, &part));
     ZEL_TRY(MIDR_GetProp(image.reader, kReaderDataRegion, &present, sizeof present));
@@ -237,7 +237,7 @@ void readBand(MBImgDO& image, const ZoomedPhoto& photo, const Request& request, 
     if (result != kOk) dropBand(image);
 }
 
-uint32_t copyFromBand(MBImgDO& image, const Request& request, MBITMAP& output) {
+Result copyFromBand(MBImgDO& image, const Request& request, MBITMAP& output) {
     const BitmapLock lock(image.band.pixels.get());
     if (lock.result != kOk) return lock.result;
     return MUtilsBitmap2Bitmap(image.manager, image.band.pixels.get(), &output, &image.band.rect, &request.rect);
@@ -255,7 +255,7 @@ void fillBackup(MBImgDO& image, const Request& request, const MBITMAP& pixels) {
 
 enum class Wanted { kPixels, kMarks };
 
-uint32_t readArea(MBImgDO& image, const Request& request, MBITMAP& output, Wanted wanted = Wanted::kPixels) {
+Result readArea(MBImgDO& image, const Request& request, MBITMAP& output, Wanted wanted = Wanted::kPixels) {
     if (image.isReleased) return kNotReady;
     if (BaseImg_IsFreeRotated(image)) return kUnsupported;  // the reader only knows quarter turns
     // Levels are made from the decoder, which may have been released.
@@ -267,7 +267,7 @@ uint32_t readArea(MBImgDO& image, const Request& request, MBITMAP& output, Wante
     ZEL_TRY(MTFM_GetInfo(transform, &info));
     const ZoomedPhoto photo = {info.operation, request.isInside()};
 
-    uint32_t result = attachFor(image, photo.operation);
+    Result result = attachFor(image, photo.operation);
     const SharedBitmap level = image.readsLevel ? image.readsLevel->bitmap : nullptr;
     const BitmapLock levelLock(level.get()), sourceLock(image.readsSource ? image.swappedBitmap : nullptr);
     if (result == kOk) result = levelLock.result != kOk ? levelLock.result : sourceLock.result;
@@ -322,8 +322,8 @@ bool readPartly(MBImgDO& image, const Request& request, const MBIMG_DBREQ& recor
 
 }  // namespace
 
-uint32_t BaseImg_GetZoomData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
-                             MBITMAP& output, bool fast) {
+Result BaseImg_GetZoomData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
+                           MBITMAP& output, bool fast) {
     if (zoomWidth < 1 || zoomHeight < 1) return kBadArgument;
     const BusyMark busy(image);
     if (!image.opacity.opaque) return kOk;
@@ -343,12 +343,12 @@ uint32_t BaseImg_GetZoomData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeig
         if (DB_Read(*backup, record, &output, fast) == kOk) return kOk;
         break;
     }
-    uint32_t result = kOk;
+    Result result = kOk;
     return readPartly(image, request, record, output, &result) ? result : readArea(image, request, output);
 }
 
-uint32_t BaseImg_GetMarkData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
-                             MBITMAP& mask) {
+Result BaseImg_GetMarkData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
+                           MBITMAP& mask) {
     if ((mask.colorId & ~kYuvBt601Full) != kColorGray8) return kUnsupported;
     if (image.hasBorder) return readArea(image, {{zoomWidth, zoomHeight}, rect}, mask, Wanted::kMarks);
     for (int32_t y = 0; y < heightOf(rect); ++y)
@@ -356,8 +356,8 @@ uint32_t BaseImg_GetMarkData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeig
     return kOk;
 }
 
-uint32_t BaseImg_PrepareGetData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
-                                uint32_t colorId, bool fast) {
+Result BaseImg_PrepareGetData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
+                              uint32_t colorId, bool fast) {
     auto& backups = image.backups;
     if (!backups.isOn || !backups.update || !image.isDecoded() || widthOf(rect) > backups.limit.cx ||
         heightOf(rect) > backups.limit.cy || isEmpty(rect))

@@ -69,7 +69,7 @@ bool copyRgb(const uint8_t* source, int32_t sourcePitch, uint32_t sourceColor, u
 
 }  // namespace
 
-uint32_t PixelFormat::of(uint32_t colorId, PixelFormat* format) {
+Result PixelFormat::of(uint32_t colorId, PixelFormat* format) {
     return MdUtilsFormatColorIDEx(colorId, &format->horizontal, &format->vertical, &format->bits, &format->planes,
                                   &format->interleave);
 }
@@ -121,8 +121,8 @@ void MUtilsBitmapCopy2Bitmap_3Plane(const uint8_t* const source[3], uint8_t* con
     }
 }
 
-uint32_t MUtilsBitmap2Bitmap(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
-                             const __tag_rect* sourcePlace, const __tag_rect* destinationPlace) {
+Result MUtilsBitmap2Bitmap(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
+                           const __tag_rect* sourcePlace, const __tag_rect* destinationPlace) {
     if (!source || !destination || !sourcePlace || !destinationPlace) return kBadArgument;
     if (isEmpty(*destinationPlace)) return kOk;
     if (!contains(*sourcePlace, *destinationPlace) && !contains(*destinationPlace, *sourcePlace)) return kBadArgument;
@@ -166,7 +166,7 @@ uint32_t MUtilsBitmap2Bitmap(ZMCMHandle manager, const MBITMAP* source, MBITMAP*
         return kOk;
 
     PooledConverter converter;
-    const uint32_t result =
+    const Result result =
         converter.open(manager, {destination->colorId, {kFrame, kFrame}}, {source->colorId, {kFrame, kFrame}});
     return result == kOk ? MPProcess(converter.handle(), toOrigin, &area, destination->pitch, fromOrigin, source->pitch)
                          : result;

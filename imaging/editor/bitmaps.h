@@ -33,17 +33,17 @@ inline constexpr int32_t kHighThreshold = 239;
 // The source over the destination: copied where the mask is above the high threshold, left out where it isn't above the
 // low one, and blended between them. All three bitmaps begin at the same pixel; `area` tells where that lies when
 // chroma is smaller. 3 when the two colour ids don't go together; then nothing was written.
-uint32_t MUtils_MergeWithAlphaEx(const MBITMAP& source, MBITMAP& destination, const MBITMAP& mask, bool invert,
-                                 const __tag_rect* area, const MOPACITYINFO* opacity, int32_t lowThreshold,
-                                 int32_t highThreshold);
+Result MUtils_MergeWithAlphaEx(const MBITMAP& source, MBITMAP& destination, const MBITMAP& mask, bool invert,
+                               const __tag_rect* area, const MOPACITYINFO* opacity, int32_t lowThreshold,
+                               int32_t highThreshold);
 
 // The outcome is V, U, Y.
-uint32_t MRgb2Yuv(ZMCMHandle manager, const uint8_t rgb[3], uint8_t vuy[3]);
+Result MRgb2Yuv(ZMCMHandle manager, const uint8_t rgb[3], uint8_t vuy[3]);
 
 // --- Colour ids. The YUV standard is one for all handles of a component manager.
 
-uint32_t MUtils_GetITURMask(ZMCMHandle manager, uint32_t* rangeBits);
-uint32_t MUtils_SetITURMask(ZMCMHandle manager, uint32_t rangeBits);
+Result MUtils_GetITURMask(ZMCMHandle manager, uint32_t* rangeBits);
+Result MUtils_SetITURMask(ZMCMHandle manager, uint32_t rangeBits);
 uint32_t MUtilsColorIDOld2New(ZMCMHandle manager, uint32_t oldColorId);
 uint32_t MUtilsColorIDNew2Old(ZMCMHandle manager, uint32_t colorId);
 bool MIsSupportedYUV(uint32_t colorId);
@@ -60,24 +60,24 @@ void MGetSamplingFactorsShift(uint32_t oldColorId, int32_t across[3], int32_t do
 
 // --- Sizes of buffers. 3 for other plane counts than 1 and 3, 4 for more than a bitmap can have.
 
-uint32_t MGetLineBytes(const PixelFormat& format, int32_t width, int32_t pitch[3]);
-uint32_t MGetMemoryCost(const PixelFormat& format, int32_t height, const int32_t pitch[3], uint32_t* bytes);
-uint32_t MGetMaxLines(uint32_t colorId, uint32_t budget, int32_t width, int32_t* lines);
+Result MGetLineBytes(const PixelFormat& format, int32_t width, int32_t pitch[3]);
+Result MGetMemoryCost(const PixelFormat& format, int32_t height, const int32_t pitch[3], uint32_t* bytes);
+Result MGetMaxLines(uint32_t colorId, uint32_t budget, int32_t width, int32_t* lines);
 
 // --- Bitmaps over buffers of somebody else
 
-uint32_t MUtilsBitmapAttachBuffer(MBITMAP* bitmap, void* buffer, uint32_t bytes, int32_t pitch);
+Result MUtilsBitmapAttachBuffer(MBITMAP* bitmap, void* buffer, uint32_t bytes, int32_t pitch);
 void MUtilsBitmapDetachBuffer(MBITMAP* bitmap);
 void MClearBitmap(MBITMAP* bitmap);  // the planes only
 void MUtilsBitmapSwapBuffer(MBITMAP* a, MBITMAP* b);
 bool MUtilsBitmap_IsBufferAttached(const MBITMAP& bitmap, const void* buffer, uint32_t bytes);
 // A locked block for the bitmap's size. The one given is used again when it is large enough, else it is replaced by one
 // of zeros. After a failure there is none.
-uint32_t MUtilsGetBimapAttachedBuffer(VMMHandle vmm, VMMBlockHandle* block, uint32_t* blockBytes, MBITMAP* bitmap);
+Result MUtilsGetBimapAttachedBuffer(VMMHandle vmm, VMMBlockHandle* block, uint32_t* blockBytes, MBITMAP* bitmap);
 struct RegionBitmap {
     VMMBlockHandle block;
     MBITMAP bitmap;
 };
 void MUtilsUnlockRegionBitmapAttachedBuffer(VMMHandle vmm, RegionBitmap* region, uint32_t modified);
 // Black: samples 0, chroma 128.
-uint32_t MUtilsBitmapFillMemory(MBITMAP* bitmap);
+Result MUtilsBitmapFillMemory(MBITMAP* bitmap);

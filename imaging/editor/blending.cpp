@@ -82,9 +82,9 @@ void MOpacityInfoSet(MOPACITYINFO* opacity, uint32_t percent) {
     *opacity = {percent, alpha, percent == 100, percent == 0, percent >= 1 && percent <= 99};
 }
 
-uint32_t MUtils_MergeWithAlphaEx(const MBITMAP& source, MBITMAP& destination, const MBITMAP& mask, bool invert,
-                                 const __tag_rect* area, const MOPACITYINFO* opacity, int32_t lowThreshold,
-                                 int32_t highThreshold) {
+Result MUtils_MergeWithAlphaEx(const MBITMAP& source, MBITMAP& destination, const MBITMAP& mask, bool invert,
+                               const __tag_rect* area, const MOPACITYINFO* opacity, int32_t lowThreshold,
+                               int32_t highThreshold) {
     if (opacity && opacity->transparent) return kOk;
     const Weights weights(invert, opacity, lowThreshold, highThreshold);
     const auto blend = [&](int32_t sourceBytes, int32_t destinationBytes, auto pixel) {
@@ -127,12 +127,12 @@ uint32_t MUtils_MergeWithAlphaEx(const MBITMAP& source, MBITMAP& destination, co
     return kUnsupported;
 }
 
-uint32_t MIMG_MergeWithAlpha(const MBITMAP* image, MBITMAP* destination, const MBITMAP* mask, uint32_t invert) {
+Result MIMG_MergeWithAlpha(const MBITMAP* image, MBITMAP* destination, const MBITMAP* mask, uint32_t invert) {
     if (!image || !destination || !mask) return kBadArgument;
     return MUtils_MergeWithAlphaEx(*image, *destination, *mask, invert != 0, nullptr, nullptr, kLowThreshold,
                                    kHighThreshold);
 }
 
-uint32_t MRgb2Yuv(ZMCMHandle manager, const uint8_t rgb[3], uint8_t vuy[3]) {
+Result MRgb2Yuv(ZMCMHandle manager, const uint8_t rgb[3], uint8_t vuy[3]) {
     return MdUtilRGB2YUV_YCbCr(manager, rgb[2], rgb[1], rgb[0], &vuy[2], &vuy[1], &vuy[0]);
 }

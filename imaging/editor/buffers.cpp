@@ -7,7 +7,7 @@
 
 // --- Sizes
 
-uint32_t MGetLineBytes(const PixelFormat& format, int32_t width, int32_t pitch[3]) {
+Result MGetLineBytes(const PixelFormat& format, int32_t width, int32_t pitch[3]) {
     if (format.planes != 1 && format.planes != 3) return kUnsupported;
     const auto line = [&](int64_t samples) { return (format.bits * samples + 31) / 32 * 4; };
     const int64_t samples = format.planes == 1 ? width : roundUp(width, 8 * format.horizontal);
@@ -18,7 +18,7 @@ uint32_t MGetLineBytes(const PixelFormat& format, int32_t width, int32_t pitch[3
     return kOk;
 }
 
-uint32_t MGetMemoryCost(const PixelFormat& format, int32_t height, const int32_t pitch[3], uint32_t* bytes) {
+Result MGetMemoryCost(const PixelFormat& format, int32_t height, const int32_t pitch[3], uint32_t* bytes) {
     if (format.planes != 1 && format.planes != 3) return kUnsupported;
     int64_t cost = int64_t{height} * pitch[0];
     if (format.planes == 3) {
@@ -30,7 +30,7 @@ uint32_t MGetMemoryCost(const PixelFormat& format, int32_t height, const int32_t
     return kOk;
 }
 
-uint32_t MGetMaxLines(uint32_t colorId, uint32_t budget, int32_t width, int32_t* lines) {
+Result MGetMaxLines(uint32_t colorId, uint32_t budget, int32_t width, int32_t* lines) {
     PixelFormat format;
     ZEL_TRY(PixelFormat::of(colorId, &format));
     if (format.planes != 1 && format.planes != 3) return kUnsupported;
@@ -54,7 +54,7 @@ int64_t bufferBytes(const PixelFormat& format, int32_t height, int64_t pitch) {
 
 }  // namespace
 
-uint32_t MUtilsBitmapAttachBuffer(MBITMAP* bitmap, void* buffer, uint32_t bytes, int32_t pitch) {
+Result MUtilsBitmapAttachBuffer(MBITMAP* bitmap, void* buffer, uint32_t bytes, int32_t pitch) {
     if (!bitmap || !buffer) return kBadArgument;
     MUtilsBitmapDetachBuffer(bitmap);
     PixelFormat format;
@@ -87,8 +87,8 @@ bool MUtilsBitmap_IsBufferAttached(const MBITMAP& bitmap, const void* buffer, ui
     return plane >= start && plane - start < bytes;
 }
 
-uint32_t MUtilsGetBimapAttachedBuffer(VMMHandle vmm, VMMBlockHandle* block, uint32_t* blockBytes, MBITMAP* bitmap) {
-    const auto drop = [&](uint32_t result) {
+Result MUtilsGetBimapAttachedBuffer(VMMHandle vmm, VMMBlockHandle* block, uint32_t* blockBytes, MBITMAP* bitmap) {
+    const auto drop = [&](Result result) {
         if (block && *block) VMM_Free(vmm, *block);
         if (block) *block = nullptr;
         if (blockBytes) *blockBytes = 0;
@@ -103,15 +103,15 @@ uint32_t MUtilsGetBimapAttachedBuffer(VMMHandle vmm, VMMBlockHandle* block, uint
 
     void* memory = nullptr;
     if (*block && bytes <= *blockBytes) {
-        if (const uint32_t result = VMM_Lock2(vmm, *block, &memory)) return drop(result);
+        if (const Result result = VMM_Lock2(vmm, *block, &memory)) return drop(result);
     } else {
         drop(kOk);
-        if (const uint32_t result = VMM_Alloc(vmm, static_cast<uint32_t>(bytes), 3, block)) return drop(result);
-        if (const uint32_t result = VMM_Lock(vmm, *block, &memory)) return drop(result);
+        if (const Result result = VMM_Alloc(vmm, static_cast<uint32_t>(bytes), 3, block)) return drop(result);
+        if (const Result result = VMM_Lock(vmm, *block, &memory)) return drop(result);
         *blockBytes = static_cast<uint32_t>(bytes);
         std::memset(memory, 0, static_cast<size_t>(bytes));
     }
-    const uint32_t result = MUtilsBitmapAttachBuffer(bitmap, memory, *blockBytes, static_cast<int32_t>(pitch));
+    const Result result = MUtilsBitmapAttachBuffer(bitmap, memory, *blockBytes, static_cast<int32_t>(pitch));
     return result == kOk ? kOk : drop(result);
 }
 
@@ -121,7 +121,7 @@ void MUtilsUnlockRegionBitmapAttachedBuffer(VMMHandle vmm, RegionBitmap* region,
     MUtilsBitmapDetachBuffer(&region->bitmap);
 }
 
-uint32_t MUtilsBitmapFillMemory(MBITMAP* bitmap) {
+Result MUtilsBitmapFillMemory(MBITMAP* bitmap) {
     PixelFormat format;
     ZEL_TRY(PixelFormat::of(bitmap->colorId, &format));
     if (bitmap->plane[0])

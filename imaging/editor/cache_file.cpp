@@ -47,7 +47,7 @@ void buildLevels(MCacheFile& cache) {
     }
 }
 
-uint32_t describeDecoder(const MCacheFile& cache, MComponentHandle decoder, __tag_size* size, uint32_t* colorId) {
+Result describeDecoder(const MCacheFile& cache, MComponentHandle decoder, __tag_size* size, uint32_t* colorId) {
     const MDecoderTable& table = decoderTable(decoder);
     uint32_t oldColorId = 0;
     ZEL_TRY(table.GetProp(decoder, kPropSourceColor, &oldColorId, sizeof oldColorId));
@@ -55,7 +55,7 @@ uint32_t describeDecoder(const MCacheFile& cache, MComponentHandle decoder, __ta
     return table.GetProp(decoder, kPropImageSize, size, sizeof *size);
 }
 
-uint32_t levelFromData(const MCacheFile& cache, uint32_t kind, const void* data, CacheLevelHandle* level) {
+Result levelFromData(const MCacheFile& cache, uint32_t kind, const void* data, CacheLevelHandle* level) {
     __tag_size size = {};
     uint32_t colorId = 0;
     if (kind == kImageSwappedBitmap) {
@@ -80,7 +80,7 @@ uint32_t levelFromData(const MCacheFile& cache, uint32_t kind, const void* data,
     MStreamSeek(stream, kFromStart, 0);
     ZEL_TRY(MdUtilsGetImgInfo(stream, &format, nullptr, nullptr));
     ZEL_TRY(MUtils_DecodeInit(cache.manager, stream, format, &decoder));
-    if (const uint32_t result = describeDecoder(cache, decoder, &size, &colorId)) {
+    if (const Result result = describeDecoder(cache, decoder, &size, &colorId)) {
         releaseDecoder(&decoder);
         return result;
     }
@@ -112,7 +112,7 @@ public:
     LevelProgress(const LevelProgress&) = delete;
     LevelProgress& operator=(const LevelProgress&) = delete;
 
-    uint32_t add(double steps) {
+    Result add(double steps) {
         if (!m_cache.progress) return kOk;
         m_done += steps;
         const int32_t percent = m_total > 0 ? toI32(m_done / m_total * 100) : 0;
@@ -130,7 +130,7 @@ private:
 
 // Reads the whole level in strips; `take` gets each one, and says where the next one goes.
 template <class Take>
-uint32_t readStrips(MIDRHandle reader, const CacheLevel& level, LevelProgress& progress, Take take) {
+Result readStrips(MIDRHandle reader, const CacheLevel& level, LevelProgress& progress, Take take) {
     const __tag_size size = level.size;
     ZEL_TRY(MIDR_BeginGetData(reader, nullptr, 0, kFlipNone, kResampleBilinear, size.cx, size.cy));
     for (int32_t top = 0; top < size.cy; top += kStrip) {
@@ -142,7 +142,7 @@ uint32_t readStrips(MIDRHandle reader, const CacheLevel& level, LevelProgress& p
     return MIDR_EndGetData(reader);
 }
 
-uint32_t makeBitmap(const MCacheFile& cache, CacheLevel& level, MIDRHandle reader, LevelProgress& progress) {
+Result makeBitmap(const MCacheFile& cache, CacheLevel& level, MIDRHandle reader, LevelProgress& progress) {
     SharedBitmap bitmap;
     PixelFormat format;
     ZEL_TRY(PixelFormat::of(level.colorId, &format));
@@ -150,7 +150,7 @@ uint32_t makeBitmap(const MCacheFile& cache, CacheLevel& level, MIDRHandle reade
     BitmapLock lock(bitmap.get());
     if (lock.result != kOk) return lock.result;
     lock.modified = true;
-    const uint32_t result = readStrips(reader, level, progress, [&](const __tag_rect& strip) {
+    const Result result = readStrips(reader, level, progress, [&](const __tag_rect& strip) {
         const MBITMAP part = MUtilsGetRectBmp({0, 0, level.size.cx, level.size.cy}, *bitmap, strip, format);
         return MIDR_GetData(reader, &strip, &part);
     });
@@ -158,7 +158,7 @@ uint32_t makeBitmap(const MCacheFile& cache, CacheLevel& level, MIDRHandle reade
     return result;
 }
 
-uint32_t makeJpeg(const MCacheFile& cache, CacheLevel& level, MIDRHandle reader, LevelProgress& progress) {
+Result makeJpeg(const MCacheFile& cache, CacheLevel& level, MIDRHandle reader, LevelProgress& progress) {
     SharedBitmap band;
     ZEL_TRY(makeSharedBitmap(cache.vmm, level.colorId, level.size.cx, kStrip, 3, &band));
     const BitmapLock lock(band.get());
@@ -167,8 +167,8 @@ uint32_t makeJpeg(const MCacheFile& cache, CacheLevel& level, MIDRHandle reader,
     if (!stream) return kNoMemory;
 
     MIEncHandle encoder = nullptr;
-    uint32_t result = MUtils_JPGEncodeCreate(cache.manager, &encoder, stream, kFormatJpeg, level.size.cx, level.size.cy,
-                                             level.colorId, kQuality, level.colorId);
+    Result result = MUtils_JPGEncodeCreate(cache.manager, &encoder, stream, kFormatJpeg, level.size.cx, level.size.cy,
+                                           level.colorId, kQuality, level.colorId);
     if (result == kOk) {
         result = readStrips(reader, level, progress, [&](const __tag_rect& strip) {
             MBITMAP part = *band;
@@ -184,7 +184,7 @@ uint32_t makeJpeg(const MCacheFile& cache, CacheLevel& level, MIDRHandle reader,
     return result;
 }
 
-uint32_t makeLevel(const MCacheFile& cache, CacheLevel& level) {
+Result makeLevel(const MCacheFile& cache, CacheLevel& level) {
     const CacheLevelHandle& custom = cache.custom;
     const bool fromCustom = custom && level.size == cache.smallest && custom->size.cx * kTolerance > level.size.cx &&
                             custom->size.cy * kTolerance > level.size.cy;
@@ -201,7 +201,7 @@ uint32_t makeLevel(const MCacheFile& cache, CacheLevel& level) {
     MIDRHandle reader = nullptr;
     ZEL_TRY(MIDR_CreateEx(nullptr, cache.vmm, cache.manager, 0, &reader));
     MSetDrDefProp(reader);
-    uint32_t result = from.open(cache.manager, reader);
+    Result result = from.open(cache.manager, reader);
     if (result == kOk)
         result = level.kind == CacheLevel::Kind::kBitmap ? makeBitmap(cache, level, reader, progress)
                                                          : makeJpeg(cache, level, reader, progress);
@@ -234,7 +234,7 @@ CacheLevel::~CacheLevel() {
     if (m_block) VMM_Free(m_vmm, m_block);
 }
 
-uint32_t CacheLevel::open(ZMCMHandle manager, MIDRHandle reader) {
+Result CacheLevel::open(ZMCMHandle manager, MIDRHandle reader) {
     if (decoderSlot) return MIDR_AttachDecoder(reader, *decoderSlot);
     if (bitmap) return MIDR_AttachBitmap(reader, bitmap.get());
     if (!m_block) return kUnsupported;
@@ -254,13 +254,13 @@ void CacheLevel::close() {
     if (m_block) VMM_Unlock(m_vmm, m_block, 0);
 }
 
-uint32_t CacheLevel::keepJpeg(MStreamHandle stream) {
+Result CacheLevel::keepJpeg(MStreamHandle stream) {
     const uint32_t bytes = MStreamGetSize(stream);
     if (bytes == 0) return kNoMemory;
     VMMBlockHandle block = nullptr;
     void* memory = nullptr;
     ZEL_TRY(VMM_Alloc(m_vmm, bytes, 1, &block));
-    uint32_t result = VMM_Lock(m_vmm, block, &memory);
+    Result result = VMM_Lock(m_vmm, block, &memory);
     if (result == kOk) {
         const bool complete = MStreamSeek(stream, kFromStart, 0) == 0 && MStreamRead(stream, memory, bytes) == bytes;
         VMM_Unlock(m_vmm, block, 1);
@@ -277,8 +277,8 @@ uint32_t CacheLevel::keepJpeg(MStreamHandle stream) {
 
 // --- The cache file
 
-uint32_t MCacheFile_Create(VMMHandle vmm, ZMCMHandle manager, int32_t fullWidth, int32_t fullHeight,
-                           std::unique_ptr<MCacheFile>* cache) {
+Result MCacheFile_Create(VMMHandle vmm, ZMCMHandle manager, int32_t fullWidth, int32_t fullHeight,
+                         std::unique_ptr<MCacheFile>* cache) {
     if (!manager || !cache) return kBadArgument;
     *cache = std::make_unique<MCacheFile>();
     (*cache)->vmm = vmm;
@@ -297,8 +297,8 @@ void MCacheFile_SetFitInfo(MCacheFile& cache, __tag_size screen, uint32_t colorI
     if (cache.source) buildLevels(cache);
 }
 
-uint32_t MCacheFile_InitFromData(MCacheFile& cache, uint32_t kind, const void* data, MIMGProgressProc progress,
-                                 void* progressUser) {
+Result MCacheFile_InitFromData(MCacheFile& cache, uint32_t kind, const void* data, MIMGProgressProc progress,
+                               void* progressUser) {
     if (cache.source) return kOk;
     if (!data) return kBadArgument;
     cache.progress = progress;
@@ -313,12 +313,11 @@ uint32_t MCacheFile_InitFromData(MCacheFile& cache, uint32_t kind, const void* d
 
 bool MCacheFile_IsInited(const MCacheFile& cache) { return cache.source != nullptr; }
 
-uint32_t MCacheFile_GetCFData(MCacheFile& cache, int32_t width, int32_t height, CacheLevelHandle* level) {
+Result MCacheFile_GetCFData(MCacheFile& cache, int32_t width, int32_t height, CacheLevelHandle* level) {
     return MCacheFile_GetCFDataEx(cache, width, height, true, level);
 }
 
-uint32_t MCacheFile_GetCFDataEx(MCacheFile& cache, int32_t width, int32_t height, bool create,
-                                CacheLevelHandle* level) {
+Result MCacheFile_GetCFDataEx(MCacheFile& cache, int32_t width, int32_t height, bool create, CacheLevelHandle* level) {
     if (width < 0 || height < 0 || !level) return kBadArgument;
     if (!cache.source) return kUnsupported;
     CacheLevelHandle found = findLevel(cache, width, height);
@@ -349,7 +348,7 @@ double MUtilsGetCachePerfData(__tag_size full, __tag_size screen, int32_t width,
     return level == full ? 0 : stepsFor(level);
 }
 
-uint32_t MCacheFile_SetCustomCache(MCacheFile& cache, uint32_t kind, const void* data) {
+Result MCacheFile_SetCustomCache(MCacheFile& cache, uint32_t kind, const void* data) {
     if (!data) return kBadArgument;
     cache.custom = nullptr;
     CacheLevelHandle made;

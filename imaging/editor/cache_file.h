@@ -25,10 +25,10 @@ public:
 
     bool hasData() const { return decoderSlot || m_block || bitmap; }
     // Lets a reader read the level, until close(). The bitmap has to be locked whenever it reads.
-    uint32_t open(ZMCMHandle manager, MIDRHandle reader);
+    Result open(ZMCMHandle manager, MIDRHandle reader);
     void close();
     // All bytes of a stream become the level's data.
-    uint32_t keepJpeg(MStreamHandle stream);
+    Result keepJpeg(MStreamHandle stream);
 
     const Kind kind;
     const __tag_size size;
@@ -66,20 +66,20 @@ struct MCacheFile {
     int32_t makesLevels = 1;  // 0: reads only use levels that are there
 };
 
-uint32_t MCacheFile_Create(VMMHandle vmm, ZMCMHandle manager, int32_t fullWidth, int32_t fullHeight,
-                           std::unique_ptr<MCacheFile>* cache);
+Result MCacheFile_Create(VMMHandle vmm, ZMCMHandle manager, int32_t fullWidth, int32_t fullHeight,
+                         std::unique_ptr<MCacheFile>* cache);
 void MCacheFile_SetFitInfo(MCacheFile& cache, __tag_size screen, uint32_t colorId);
 // Kind and data as for a custom cache. Nothing happens the second time.
-uint32_t MCacheFile_InitFromData(MCacheFile& cache, uint32_t kind, const void* data, MIMGProgressProc progress,
-                                 void* progressUser);
+Result MCacheFile_InitFromData(MCacheFile& cache, uint32_t kind, const void* data, MIMGProgressProc progress,
+                               void* progressUser);
 bool MCacheFile_IsInited(const MCacheFile& cache);
 
 // The level for a zoom of the whole photo, made if it isn't there; the photo itself if that fails. 3 before the photo
 // is known, kStopped when the progress function wants to stop.
-uint32_t MCacheFile_GetCFData(MCacheFile& cache, int32_t width, int32_t height, CacheLevelHandle* level);
-uint32_t MCacheFile_GetCFDataEx(MCacheFile& cache, int32_t width, int32_t height, bool create, CacheLevelHandle* level);
+Result MCacheFile_GetCFData(MCacheFile& cache, int32_t width, int32_t height, CacheLevelHandle* level);
+Result MCacheFile_GetCFDataEx(MCacheFile& cache, int32_t width, int32_t height, bool create, CacheLevelHandle* level);
 // How much work it would be to make that level, in blocks of 16384 pixels.
 double MCacheFile_GetCFCreateSteps(const MCacheFile& cache, int32_t width, int32_t height);
 double MUtilsGetCachePerfData(__tag_size full, __tag_size screen, int32_t width, int32_t height);
 // A ready-made copy: a stream, an MBITMAP_VMM or a decoder. One that is too small to help is ignored.
-uint32_t MCacheFile_SetCustomCache(MCacheFile& cache, uint32_t kind, const void* data);
+Result MCacheFile_SetCustomCache(MCacheFile& cache, uint32_t kind, const void* data);

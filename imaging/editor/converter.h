@@ -18,8 +18,8 @@ public:
     PooledConverter& operator=(const PooledConverter&) = delete;
 
     // The turn is MPPParam::rotate.
-    uint32_t open(ZMCMHandle manager, const Side& destination, const Side& source, uint32_t turn = 0,
-                  bool smooth = false) {
+    Result open(ZMCMHandle manager, const Side& destination, const Side& source, uint32_t turn = 0,
+                bool smooth = false) {
         const MPPFormat to = {destination.colorId, destination.size.cx, destination.size.cy, nullptr};
         const MPPFormat from = {source.colorId, source.size.cx, source.size.cy, nullptr};
         MPPParam param = {};

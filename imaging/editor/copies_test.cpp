@@ -31,7 +31,7 @@ class Copies : public EditorTest {
 protected:
     void readInSteps(__tag_size zoom, const __tag_rect& rect, TestBitmap& page) {
         ASSERT_EQ(MIMG_GetZoomDataStart(image, zoom.cx, zoom.cy, &rect, &page, 1, 1, nullptr), kOk);
-        uint32_t result = kOk;
+        Result result = kOk;
         while (result == kOk) result = MIMG_GetZoomDataDoStep(image);
         ASSERT_EQ(result, kFinished);
     }

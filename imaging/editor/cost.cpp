@@ -28,13 +28,13 @@ constexpr Coefficients kResampleRgbYuv = {80, 57.142857142857146, 68.57142857142
 constexpr Coefficients kConvertRgbYuv = {54.285714285714285, 40, 51.42857142857143, 40, 20};
 constexpr double kRgbRgb = 34.285714285714285;
 
-uint32_t costOf(double coefficient, double reference, int32_t width, int32_t height, double* cost) {
+Result costOf(double coefficient, double reference, int32_t width, int32_t height, double* cost) {
     *cost = width * coefficient * height / reference;
     return kOk;
 }
 
-uint32_t costOf(const Coefficients& coefficients, double reference, uint32_t colorId, int32_t width, int32_t height,
-                double* cost) {
+Result costOf(const Coefficients& coefficients, double reference, uint32_t colorId, int32_t width, int32_t height,
+              double* cost) {
     constexpr uint32_t kLayouts[] = {kColorYuvPlanar11, kColorYuvPlanar12, kColorYuvPlanar21, kColorYuvPlanar22,
                                      kColorGray8};
     const auto* const layout = std::find(std::begin(kLayouts), std::end(kLayouts), colorId & ~kYuvBt601Full);
@@ -46,7 +46,7 @@ bool isRgb(uint32_t colorId) { return colorFamily(colorId) != kFamilyYuv && colo
 
 }  // namespace
 
-uint32_t MPD_GetPower_DecodeDCT(int32_t scale, int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_DecodeDCT(int32_t scale, int32_t width, int32_t height, double* cost) {
     switch (scale) {
         case 1:
             return costOf(785.024154589372, kPhotoPixels, width, height, cost);
@@ -61,49 +61,49 @@ uint32_t MPD_GetPower_DecodeDCT(int32_t scale, int32_t width, int32_t height, do
     }
 }
 
-uint32_t MPD_GetPower_DCT2YUV(uint32_t colorId, int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_DCT2YUV(uint32_t colorId, int32_t width, int32_t height, double* cost) {
     return costOf(kDct2Yuv, kPhotoPixels, colorId, width, height, cost);
 }
 
-uint32_t MPD_GetPower_Resample_YUV_YUV(uint32_t destination, int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_Resample_YUV_YUV(uint32_t destination, int32_t width, int32_t height, double* cost) {
     return costOf(kResampleYuvYuv, kScreenPixels, destination, width, height, cost);
 }
 
-uint32_t MPD_GetPower_Convert_YUV_YUV(uint32_t destination, int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_Convert_YUV_YUV(uint32_t destination, int32_t width, int32_t height, double* cost) {
     return costOf(kConvertYuvYuv, kScreenPixels, destination, width, height, cost);
 }
 
-uint32_t MPD_GetPower_Resample_YUV_RGB(uint32_t source, int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_Resample_YUV_RGB(uint32_t source, int32_t width, int32_t height, double* cost) {
     return costOf(kResampleYuvRgb, kScreenPixels, source, width, height, cost);
 }
 
-uint32_t MPD_GetPower_Convert_YUV_RGB(uint32_t source, int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_Convert_YUV_RGB(uint32_t source, int32_t width, int32_t height, double* cost) {
     return costOf(kConvertYuvRgb, kScreenPixels, source, width, height, cost);
 }
 
-uint32_t MPD_GetPower_Resample_RGB_YUV(uint32_t destination, int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_Resample_RGB_YUV(uint32_t destination, int32_t width, int32_t height, double* cost) {
     return costOf(kResampleRgbYuv, kScreenPixels, destination, width, height, cost);
 }
 
-uint32_t MPD_GetPower_Convert_RGB_YUV(uint32_t destination, int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_Convert_RGB_YUV(uint32_t destination, int32_t width, int32_t height, double* cost) {
     return costOf(kConvertRgbYuv, kScreenPixels, destination, width, height, cost);
 }
 
-uint32_t MPD_GetPower_Resample_RGB_RGB(int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_Resample_RGB_RGB(int32_t width, int32_t height, double* cost) {
     return costOf(kRgbRgb, kScreenPixels, width, height, cost);
 }
 
-uint32_t MPD_GetPower_Convert_RGB_RGB(int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_Convert_RGB_RGB(int32_t width, int32_t height, double* cost) {
     return costOf(kRgbRgb, kScreenPixels, width, height, cost);
 }
 
-uint32_t MPD_GetPower_AlphaBlending(int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_AlphaBlending(int32_t width, int32_t height, double* cost) {
     if (width < 1 || height < 1 || !cost) return kBadArgument;
     *cost = double(int64_t{width} * height) * 2000 / kPhotoPixels;
     return kOk;
 }
 
-uint32_t MPD_GetPower_Convert(uint32_t source, uint32_t destination, int32_t width, int32_t height, double* cost) {
+Result MPD_GetPower_Convert(uint32_t source, uint32_t destination, int32_t width, int32_t height, double* cost) {
     if (isRgb(destination))
         return isRgb(source) ? MPD_GetPower_Convert_RGB_RGB(width, height, cost)
                              : MPD_GetPower_Convert_YUV_RGB(source, width, height, cost);
@@ -113,7 +113,7 @@ uint32_t MPD_GetPower_Convert(uint32_t source, uint32_t destination, int32_t wid
 
 namespace {
 
-uint32_t resampleCost(uint32_t source, uint32_t destination, int32_t width, int32_t height, double* cost) {
+Result resampleCost(uint32_t source, uint32_t destination, int32_t width, int32_t height, double* cost) {
     if (isRgb(destination))
         return isRgb(source) ? MPD_GetPower_Resample_RGB_RGB(width, height, cost)
                              : MPD_GetPower_Resample_YUV_RGB(source, width, height, cost);
@@ -123,8 +123,8 @@ uint32_t resampleCost(uint32_t source, uint32_t destination, int32_t width, int3
 
 }  // namespace
 
-uint32_t BaseImg_GetPower(const MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
-                          uint32_t colorId, double* cost) {
+Result BaseImg_GetPower(const MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
+                        uint32_t colorId, double* cost) {
     *cost = 0;
     double stage = 0;
     const MOP_INFO& operation = image.info.operation;

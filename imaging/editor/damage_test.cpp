@@ -8,7 +8,7 @@ namespace {
 // A small photo with everything that pages do to large ones, down to levels of their own.
 class AnyPhoto : public EditorTest {
 protected:
-    uint32_t useLikeAPage(MStreamHandle stream) {
+    Result useLikeAPage(MStreamHandle stream) {
         ZEL_TRY(MIMG_Init(image, kImageStream, kFormatJpeg, stream));
         // A header can claim any size, and pixels take time although they are grey.
         __tag_size size;
@@ -21,7 +21,7 @@ protected:
         MIMG_SetDataBackupSize(image, 14, 14);
         const int32_t no = 0, yes = 1;
         MIMG_SetUserData(image, kUserMakesLevels, &no, 4);
-        uint32_t result = MIMG_FitInDataBackupPrepare(image, 12, 12, kColorRgba32);
+        Result result = MIMG_FitInDataBackupPrepare(image, 12, 12, kColorRgba32);
         MIMG_SetUserData(image, kUserMakesLevels, &yes, 4);
         TestBitmap page(kColorRgba32, 60, 60);
         const __tag_rect all = placeOf(page);

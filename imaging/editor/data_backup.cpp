@@ -25,8 +25,8 @@ struct Placed {
 };
 
 // `available`: the part of the source that is there, when the conversion may want more than that.
-uint32_t convert(ZMCMHandle manager, const Placed& source, const Placed& destination, const __tag_rect* available,
-                 bool fast) {
+Result convert(ZMCMHandle manager, const Placed& source, const Placed& destination, const __tag_rect* available,
+               bool fast) {
     const uint32_t type = MRotTypeSub(source.frame.rotationType, destination.frame.rotationType);
     MBITMAP target = destination.bitmap;
     __tag_size size = source.frame.zoom;
@@ -71,7 +71,7 @@ bool acceptsResize(const DataBackup& backup, __tag_size image, __tag_size zoom, 
     return double(zoom.cx) / backup.zoom.cx <= limit && double(zoom.cy) / backup.zoom.cy <= limit;
 }
 
-uint32_t decode(DataBackup& backup) {
+Result decode(DataBackup& backup) {
     if (backup.pixels) return kOk;
     if (!backup.encoded) return kBadArgument;
     SharedBitmap pixels;
@@ -95,12 +95,12 @@ void dropEncoded(DataBackup& backup) {
     backup.encodedBytes = 0;
 }
 
-uint32_t keepEncoded(DataBackup& backup, MStreamHandle stream) {
+Result keepEncoded(DataBackup& backup, MStreamHandle stream) {
     const uint32_t bytes = MStreamGetSize(stream);
     if (bytes == 0) return kNoMemory;
     void* memory = nullptr;
     ZEL_TRY(VMM_Alloc(backup.vmm, bytes, 1, &backup.encoded));
-    uint32_t result = VMM_Lock(backup.vmm, backup.encoded, &memory);
+    Result result = VMM_Lock(backup.vmm, backup.encoded, &memory);
     if (result == kOk) {
         const bool complete = MStreamSeek(stream, kFromStart, 0) == 0 && MStreamRead(stream, memory, bytes) == bytes;
         VMM_Unlock(backup.vmm, backup.encoded, 1);
@@ -111,7 +111,7 @@ uint32_t keepEncoded(DataBackup& backup, MStreamHandle stream) {
     return result;
 }
 
-uint32_t encode(DataBackup& backup) {
+Result encode(DataBackup& backup) {
     if (!backup.encoded) {
         if (backup.isBorrowed) return kUnsupported;
         if (!isReady(backup)) return kNotReady;
@@ -119,7 +119,7 @@ uint32_t encode(DataBackup& backup) {
         if (lock.result != kOk) return lock.result;
         const MStreamHandle stream = MStreamOpenFromMemoryBlock(nullptr, 4096);
         if (!stream) return kNoMemory;
-        uint32_t result = MdBitmapSave(backup.manager, stream, kFormatJpeg, backup.pixels.get());
+        Result result = MdBitmapSave(backup.manager, stream, kFormatJpeg, backup.pixels.get());
         if (result == kOk) result = keepEncoded(backup, stream);
         MStreamClose(stream);
         if (result != kOk) return result;
@@ -133,8 +133,8 @@ uint32_t encode(DataBackup& backup) {
 
 DataBackup::~DataBackup() { dropEncoded(*this); }
 
-uint32_t DBUtils_CreateDataBackup(VMMHandle vmm, ZMCMHandle manager, __tag_size zoom, const __tag_rect& rect,
-                                  uint32_t colorId, DataBackupHandle* backup) {
+Result DBUtils_CreateDataBackup(VMMHandle vmm, ZMCMHandle manager, __tag_size zoom, const __tag_rect& rect,
+                                uint32_t colorId, DataBackupHandle* backup) {
     if (colorFamily(colorId) == kFamilyYuv) return kUnsupported;
     auto made = std::make_unique<DataBackup>();
     ZEL_TRY(makeSharedBitmap(vmm, colorId, widthOf(rect), heightOf(rect), 2, &made->pixels));
@@ -148,8 +148,8 @@ uint32_t DBUtils_CreateDataBackup(VMMHandle vmm, ZMCMHandle manager, __tag_size 
     return kOk;
 }
 
-uint32_t DBUtils_CreateDataBackupFromBitmapVMM(VMMHandle vmm, ZMCMHandle manager, const SharedBitmap& bitmap,
-                                               DataBackupHandle* backup) {
+Result DBUtils_CreateDataBackupFromBitmapVMM(VMMHandle vmm, ZMCMHandle manager, const SharedBitmap& bitmap,
+                                             DataBackupHandle* backup) {
     if (colorFamily(bitmap->colorId) == kFamilyYuv) return kUnsupported;
     auto made = std::make_unique<DataBackup>();
     made->vmm = vmm;
@@ -188,7 +188,7 @@ __tag_rect DB_GetInvalidateRect(const DataBackup& backup) {
     return all;
 }
 
-uint32_t DB_GetDataReadyArea(const DataBackup& backup, MBIMG_DBREQ* request) {
+Result DB_GetDataReadyArea(const DataBackup& backup, MBIMG_DBREQ* request) {
     if (request->zoom != backup.zoom) return kBadArgument;
     if (!MGetRectIntersect(request->rect, backup.rect, &request->rect)) request->rect = {};
     for (const __tag_rect& missing : backup.invalid) MUtilsSubRectEx(&request->rect, missing, false);
@@ -209,9 +209,9 @@ void DB_Invalidate(DataBackup& backup, const __tag_rect* rect) {
     backup.invalid = {all};
 }
 
-uint32_t DB_SetRegion(DataBackup& backup, const __tag_rect& rect) { return DB_SetNewInfo(backup, backup.zoom, rect); }
+Result DB_SetRegion(DataBackup& backup, const __tag_rect& rect) { return DB_SetNewInfo(backup, backup.zoom, rect); }
 
-uint32_t DB_SetNewInfo(DataBackup& backup, __tag_size zoom, const __tag_rect& rect) {
+Result DB_SetNewInfo(DataBackup& backup, __tag_size zoom, const __tag_rect& rect) {
     if (backup.isBorrowed) return kUnsupported;
     if (!fits(zoom, rect, backup.rect)) return kBadArgument;
     backup.zoom = zoom;
@@ -220,7 +220,7 @@ uint32_t DB_SetNewInfo(DataBackup& backup, __tag_size zoom, const __tag_rect& re
     return kOk;
 }
 
-uint32_t DB_MoveData(DataBackup& backup, const __tag_rect& rect) {
+Result DB_MoveData(DataBackup& backup, const __tag_rect& rect) {
     if (backup.isBorrowed) return kUnsupported;
     if (!backup.pixels || !fits(backup.zoom, rect, backup.rect)) return kBadArgument;
     if (rect == backup.rect) return kOk;
@@ -254,7 +254,7 @@ uint32_t DB_MoveData(DataBackup& backup, const __tag_rect& rect) {
 
 // --- Pixels
 
-uint32_t DB_Read(DataBackup& backup, const MBIMG_DBREQ& request, MBITMAP* output, bool fast) {
+Result DB_Read(DataBackup& backup, const MBIMG_DBREQ& request, MBITMAP* output, bool fast) {
     if (request.zoom == backup.zoom && !contains(backup.rect, request.rect)) return kBadArgument;
     ZEL_TRY(decode(backup));
     const BitmapLock lock(backup.pixels.get());
@@ -263,7 +263,7 @@ uint32_t DB_Read(DataBackup& backup, const MBIMG_DBREQ& request, MBITMAP* output
                    fast);
 }
 
-uint32_t DB_Write(DataBackup& backup, const MBIMG_DBREQ& request, const MBITMAP& source) {
+Result DB_Write(DataBackup& backup, const MBIMG_DBREQ& request, const MBITMAP& source) {
     if (request.zoom != backup.zoom || !contains(backup.rect, request.rect) || !backup.pixels) return kBadArgument;
     if (backup.isBorrowed) return kUnsupported;
     // Only the request's part of the backup is written, so that part is the destination.
@@ -272,7 +272,7 @@ uint32_t DB_Write(DataBackup& backup, const MBIMG_DBREQ& request, const MBITMAP&
     BitmapLock lock(backup.pixels.get());
     if (lock.result != kOk) return lock.result;
     const MBITMAP part = MUtilsGetRectBmp(backup.rect, *backup.pixels, request.rect, format);
-    const uint32_t result =
+    const Result result =
         convert(backup.manager, Placed(source, request), Placed(part, {request.zoom, request.rect, 0}), nullptr, false);
     if (result != kOk) return result;
     lock.modified = true;
@@ -281,7 +281,7 @@ uint32_t DB_Write(DataBackup& backup, const MBIMG_DBREQ& request, const MBITMAP&
     return kOk;
 }
 
-uint32_t DBUtils_DataBak2DataBak(DataBackup& to, DataBackup& from) {
+Result DBUtils_DataBak2DataBak(DataBackup& to, DataBackup& from) {
     if (!contains(to.rect, from.rect)) return kUnsupported;
     if (!from.pixels) return kBadArgument;
     if (!isReady(from)) return kNotReady;
@@ -292,7 +292,7 @@ uint32_t DBUtils_DataBak2DataBak(DataBackup& to, DataBackup& from) {
     return kOk;
 }
 
-uint32_t DB_Convert(DataBackup& backup, BackupForm form) {
+Result DB_Convert(DataBackup& backup, BackupForm form) {
     return form == BackupForm::kPixels ? decode(backup) : encode(backup);
 }
 

@@ -38,11 +38,11 @@ struct DataBackup {
 using DataBackupHandle = std::unique_ptr<DataBackup>;
 
 // Nothing is written yet. 3 for YUV.
-uint32_t DBUtils_CreateDataBackup(VMMHandle vmm, ZMCMHandle manager, __tag_size zoom, const __tag_rect& rect,
-                                  uint32_t colorId, DataBackupHandle* backup);
+Result DBUtils_CreateDataBackup(VMMHandle vmm, ZMCMHandle manager, __tag_size zoom, const __tag_rect& rect,
+                                uint32_t colorId, DataBackupHandle* backup);
 // All of the photo, ready at once.
-uint32_t DBUtils_CreateDataBackupFromBitmapVMM(VMMHandle vmm, ZMCMHandle manager, const SharedBitmap& bitmap,
-                                               DataBackupHandle* backup);
+Result DBUtils_CreateDataBackupFromBitmapVMM(VMMHandle vmm, ZMCMHandle manager, const SharedBitmap& bitmap,
+                                             DataBackupHandle* backup);
 
 uint32_t DB_GetPixFormat(const DataBackup& backup);
 bool DB_IsCanWrite(const DataBackup& backup);
@@ -50,24 +50,24 @@ bool DB_CheckIsDataReady(const DataBackup& backup, const __tag_rect& rect);
 bool isReady(const DataBackup& backup);
 __tag_rect DB_GetInvalidateRect(const DataBackup& backup);
 // Cuts the request's rectangle down to what is there; 2 at another zoom.
-uint32_t DB_GetDataReadyArea(const DataBackup& backup, MBIMG_DBREQ* request);
+Result DB_GetDataReadyArea(const DataBackup& backup, MBIMG_DBREQ* request);
 void DB_SetEncodedTimes(DataBackup& backup, int32_t count);
 int32_t DB_GetEncodedTimes(const DataBackup& backup);
 
 void DB_Invalidate(DataBackup& backup, const __tag_rect* rect);  // null: all
 // Another place of the same size; DB_MoveData keeps the pixels that both places have.
-uint32_t DB_SetRegion(DataBackup& backup, const __tag_rect& rect);
-uint32_t DB_SetNewInfo(DataBackup& backup, __tag_size zoom, const __tag_rect& rect);
-uint32_t DB_MoveData(DataBackup& backup, const __tag_rect& rect);
+Result DB_SetRegion(DataBackup& backup, const __tag_rect& rect);
+Result DB_SetNewInfo(DataBackup& backup, __tag_size zoom, const __tag_rect& rect);
+Result DB_MoveData(DataBackup& backup, const __tag_rect& rect);
 
 // 2 when the backup doesn't hold all that the request needs.
-uint32_t DB_Read(DataBackup& backup, const MBIMG_DBREQ& request, MBITMAP* output, bool fast);
-uint32_t DB_Write(DataBackup& backup, const MBIMG_DBREQ& request, const MBITMAP& source);
+Result DB_Read(DataBackup& backup, const MBIMG_DBREQ& request, MBITMAP* output, bool fast);
+Result DB_Write(DataBackup& backup, const MBIMG_DBREQ& request, const MBITMAP& source);
 // From a ready one into a larger one around it.
-uint32_t DBUtils_DataBak2DataBak(DataBackup& to, DataBackup& from);
+Result DBUtils_DataBak2DataBak(DataBackup& to, DataBackup& from);
 
 enum class BackupForm { kEncoded = 1, kPixels = 2 };
-uint32_t DB_Convert(DataBackup& backup, BackupForm form);
+Result DB_Convert(DataBackup& backup, BackupForm form);
 
 // Whether a read at a zoom of the unturned photo can be made from the backup. Fast reads take any scale; others want
 // the pixels nearly as they are, turned ones a little less so.

@@ -17,12 +17,12 @@ struct SourceFacts {
     int32_t bits = 0;
 };
 
-uint32_t openDecoder(ZMCMHandle manager, MStreamHandle stream, MComponentHandle* decoder, SourceFacts* facts) {
+Result openDecoder(ZMCMHandle manager, MStreamHandle stream, MComponentHandle* decoder, SourceFacts* facts) {
     uint32_t fileFormat = 0, oldColorId = 0;
     MStreamSeek(stream, kFromStart, 0);
     ZEL_TRY(MdUtilsGetImgInfo(stream, &fileFormat, &facts->size, &facts->bits));
     if (MUtils_DecodeInit(manager, stream, fileFormat, decoder) != kOk) return kBadArgument;
-    uint32_t result = decoderTable(*decoder).GetProp(*decoder, kPropSourceColor, &oldColorId, sizeof oldColorId);
+    Result result = decoderTable(*decoder).GetProp(*decoder, kPropSourceColor, &oldColorId, sizeof oldColorId);
     facts->colorId = MUtilsColorIDOld2New(manager, oldColorId);
     if (result == kOk && fileFormat == kFormatJpeg && colorFamily(facts->colorId) == kFamilyYuv) {
         PixelFormat format;
@@ -42,7 +42,7 @@ void closeSource(MBImgDO& image) {
     image.swappedBitmap = nullptr;
 }
 
-uint32_t openSource(MBImgDO& image, uint32_t sourceType, const void* source, SourceFacts* facts) {
+Result openSource(MBImgDO& image, uint32_t sourceType, const void* source, SourceFacts* facts) {
     if (sourceType == kImageBitmap || sourceType == kImageSwappedBitmap) {
         image.bitmap = static_cast<const MBITMAP*>(source);
         if (sourceType == kImageSwappedBitmap)
@@ -63,9 +63,9 @@ uint32_t openSource(MBImgDO& image, uint32_t sourceType, const void* source, Sou
 }
 
 // Another size would not go with the edits that were made.
-uint32_t takeSource(MBImgDO& image, uint32_t sourceType, const void* source, const __tag_size* expected) {
+Result takeSource(MBImgDO& image, uint32_t sourceType, const void* source, const __tag_size* expected) {
     SourceFacts facts;
-    uint32_t result = openSource(image, sourceType, source, &facts);
+    Result result = openSource(image, sourceType, source, &facts);
     if (result == kOk && (facts.size.cx < 1 || facts.size.cy < 1 || (expected && facts.size != *expected)))
         result = kBadArgument;
     if (result != kOk) {
@@ -97,7 +97,7 @@ void dropBackups(MBImgDO& image) {
 
 bool isBlocked(const MBImgDO& image) { return image.isReleased || image.isBusy; }
 
-uint32_t afterTurn(MBImgDO& image, uint32_t result) {
+Result afterTurn(MBImgDO& image, Result result) {
     if (result != kOk) return result;
     refresh(image);
     if (image.backups.main) DB_Invalidate(*image.backups.main, nullptr);
@@ -116,8 +116,8 @@ void closeCustomCache(MBImgDO& image) {
 
 }  // namespace
 
-uint32_t MBImgDO_Create(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t sourceType, const void* source,
-                        MBImgDO** image) {
+Result MBImgDO_Create(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t sourceType, const void* source,
+                      MBImgDO** image) {
     if (!source || !manager || !image) return kBadArgument;
     *image = nullptr;
     if (!isSourceType(sourceType)) return kUnsupported;
@@ -127,7 +127,7 @@ uint32_t MBImgDO_Create(MMemContext context, VMMHandle vmm, ZMCMHandle manager, 
     made->manager = manager;
     made->vmm = vmm;
     MOpacityInfoSet(&made->opacity, 100);
-    uint32_t result = MIDR_CreateEx(context, vmm, manager, 0, &made->reader);
+    Result result = MIDR_CreateEx(context, vmm, manager, 0, &made->reader);
     if (result == kOk) result = MIDR_SetPriority(made->reader, 1);
     if (result == kOk) result = MSetDrDefProp(made->reader);
     if (result == kOk) result = takeSource(*made, sourceType, source, nullptr);
@@ -162,11 +162,11 @@ void detachReader(MBImgDO& image) {
     image.readsSource = false;
 }
 
-uint32_t attachSource(MBImgDO& image) {
+Result attachSource(MBImgDO& image) {
     if (image.readsSource) return kOk;
     if (image.isReleased) return kNotReady;
     detachReader(image);
-    uint32_t result = kOk;
+    Result result = kOk;
     if (image.isDecoded()) {
         SourceFacts facts;
         if (!image.decoder) result = openDecoder(image.manager, image.stream, &image.decoder, &facts);
@@ -185,10 +185,10 @@ uint32_t attachSource(MBImgDO& image) {
     return kOk;
 }
 
-uint32_t attachLevel(MBImgDO& image, const CacheLevelHandle& level) {
+Result attachLevel(MBImgDO& image, const CacheLevelHandle& level) {
     if (image.readsLevel == level) return kOk;
     detachReader(image);
-    if (const uint32_t result = level->open(image.manager, image.reader)) {
+    if (const Result result = level->open(image.manager, image.reader)) {
         detachReader(image);
         return result;
     }
@@ -198,39 +198,39 @@ uint32_t attachLevel(MBImgDO& image, const CacheLevelHandle& level) {
 
 // --- Edits
 
-uint32_t BaseImg_Rotate(MBImgDO& image, int32_t degrees) {
+Result BaseImg_Rotate(MBImgDO& image, int32_t degrees) {
     if (isBlocked(image)) return kNotReady;
     if (image.hasBorder && degrees % 90 != 0) return kUnsupported;
     dropBand(image);
     return afterTurn(image, MTFM_Rotate(image.transform, degrees));
 }
 
-uint32_t BaseImg_Flip(MBImgDO& image, uint32_t flip) {
+Result BaseImg_Flip(MBImgDO& image, uint32_t flip) {
     if (isBlocked(image)) return kNotReady;
     dropBand(image);
     return afterTurn(image, MTFM_Flip(image.transform, flip));
 }
 
-uint32_t BaseImg_Crop(MBImgDO& image, const __tag_rect& rect) {
+Result BaseImg_Crop(MBImgDO& image, const __tag_rect& rect) {
     if (isBlocked(image)) return kNotReady;
     if (image.hasBorder) return kUnsupported;
     dropBand(image);
     dropBackups(image);
-    const uint32_t result = MTFM_Crop(image.transform, rect);
+    const Result result = MTFM_Crop(image.transform, rect);
     refresh(image);
     return result;
 }
 
-uint32_t BaseImg_Resize(MBImgDO& image, int32_t width, int32_t height) {
+Result BaseImg_Resize(MBImgDO& image, int32_t width, int32_t height) {
     if (isBlocked(image)) return kNotReady;
     dropBand(image);
-    const uint32_t result = MTFM_Resize(image.transform, width, height);
+    const Result result = MTFM_Resize(image.transform, width, height);
     refresh(image);
     return result;
 }
 
-uint32_t BaseImg_Operation(MBImgDO& image, const __tag_rect& crop, int32_t rotation, uint32_t flip,
-                           int32_t destinationWidth, int32_t destinationHeight) {
+Result BaseImg_Operation(MBImgDO& image, const __tag_rect& crop, int32_t rotation, uint32_t flip,
+                         int32_t destinationWidth, int32_t destinationHeight) {
     dropBand(image);
     if (crop != image.info.operation.crop) dropBackups(image);
     MTFM_INFO info = {};
@@ -239,7 +239,7 @@ uint32_t BaseImg_Operation(MBImgDO& image, const __tag_rect& crop, int32_t rotat
     info.operation.rotation = rotation;
     info.operation.flip = flip;
     info.operation.crop = crop;
-    const uint32_t result = MTFM_SetInfo(image.transform, info);
+    const Result result = MTFM_SetInfo(image.transform, info);
     refresh(image);
     return result;
 }
@@ -251,7 +251,7 @@ void BaseImg_Restore(MBImgDO& image, const MTFM& transform) {
     refresh(image);
 }
 
-uint32_t BaseImg_SetBorder(MBImgDO& image, const __tag_rect& rect) {
+Result BaseImg_SetBorder(MBImgDO& image, const __tag_rect& rect) {
     int32_t width, height;
     BaseImg_GetSize(image, &width, &height);
     const auto fits = [](int64_t from, int64_t to, int64_t size) {
@@ -269,13 +269,13 @@ uint32_t BaseImg_SetBorder(MBImgDO& image, const __tag_rect& rect) {
     return kOk;
 }
 
-uint32_t BaseImg_SetFillColor(MBImgDO&, const uint8_t*) { return kUnsupported; }
+Result BaseImg_SetFillColor(MBImgDO&, const uint8_t*) { return kUnsupported; }
 
 void BaseImg_SetOpacityInfo(MBImgDO& image, const MOPACITYINFO& opacity) { image.opacity = opacity; }
 
 // --- Questions
 
-uint32_t BaseImg_ResizeCalcSize(MBImgDO& image, int32_t* width, int32_t* height) {
+Result BaseImg_ResizeCalcSize(MBImgDO& image, int32_t* width, int32_t* height) {
     return MTFM_ResizeCalcSize(image.transform, width, height);
 }
 
@@ -297,7 +297,7 @@ bool BaseImg_IsFreeRotated(const MBImgDO& image) { return MTFM_IsFreeRotated(ima
 
 // --- The source
 
-uint32_t BaseImg_ReleaseDataSource(MBImgDO& image) {
+Result BaseImg_ReleaseDataSource(MBImgDO& image) {
     if (image.isReleased) return kOk;
     detachReader(image);
     closeSource(image);
@@ -306,18 +306,18 @@ uint32_t BaseImg_ReleaseDataSource(MBImgDO& image) {
     return kOk;
 }
 
-uint32_t BaseImg_SetDataSource(MBImgDO& image, uint32_t sourceType, const void* source) {
+Result BaseImg_SetDataSource(MBImgDO& image, uint32_t sourceType, const void* source) {
     if (!source) return kBadArgument;
     if (!image.isReleased || !isSourceType(sourceType)) return kUnsupported;
     const __tag_size size = image.size;
     ZEL_TRY(takeSource(image, sourceType, source, &size));
     image.isReleased = false;
-    const uint32_t result = attachSource(image);
+    const Result result = attachSource(image);
     if (result != kOk) BaseImg_ReleaseDataSource(image);
     return result;
 }
 
-uint32_t BaseImg_SwitchStream(MBImgDO& image, MStreamHandle stream) {
+Result BaseImg_SwitchStream(MBImgDO& image, MStreamHandle stream) {
     if (image.sourceType != kImageStream) return kOk;
     if (image.decoder) {
         ZEL_TRY(decoderTable(image.decoder).SetProp(image.decoder, kPropStream, &stream, sizeof stream));
@@ -326,7 +326,7 @@ uint32_t BaseImg_SwitchStream(MBImgDO& image, MStreamHandle stream) {
     return kOk;
 }
 
-uint32_t BaseImg_ClearMemory(MBImgDO& image) {
+Result BaseImg_ClearMemory(MBImgDO& image) {
     if (image.isBusy) return kNotReady;
     dropBand(image);
     detachReader(image);
@@ -346,7 +346,7 @@ void dropCacheFile(MBImgDO& image) {
     image.levels.file = nullptr;
 }
 
-uint32_t BaseImg_EnableCacheFile(MBImgDO& image, bool enable) {
+Result BaseImg_EnableCacheFile(MBImgDO& image, bool enable) {
     dropCacheFile(image);
     image.levels.isOn = false;
     if (!enable) return kOk;
@@ -356,14 +356,14 @@ uint32_t BaseImg_EnableCacheFile(MBImgDO& image, bool enable) {
     return kOk;
 }
 
-uint32_t BaseImg_SetScreenSize(MBImgDO& image, __tag_size screen) {
+Result BaseImg_SetScreenSize(MBImgDO& image, __tag_size screen) {
     if (!image.levels.isOn) return kUnsupported;
     image.levels.screen = screen;
     applyFitInfo(image);
     return kOk;
 }
 
-uint32_t BaseImg_SetScreenColor(MBImgDO& image, uint32_t colorId) {
+Result BaseImg_SetScreenColor(MBImgDO& image, uint32_t colorId) {
     if (!image.levels.isOn) return kUnsupported;
     image.levels.screenColor = colorId;
     applyFitInfo(image);
@@ -376,19 +376,19 @@ void BaseImg_ForbidCacheFile(MBImgDO& image, bool forbid) {
     if (forbid && image.readsLevel) detachReader(image);
 }
 
-uint32_t BaseImg_SetMakesLevels(MBImgDO& image, int32_t value) {
+Result BaseImg_SetMakesLevels(MBImgDO& image, int32_t value) {
     if (!image.levels.isOn) return kUnsupported;
     if (image.levels.file) image.levels.file->makesLevels = static_cast<int16_t>(value);
     return kOk;
 }
 
-uint32_t BaseImg_SetCustomCache(MBImgDO& image, uint32_t kind, const void* source) {
+Result BaseImg_SetCustomCache(MBImgDO& image, uint32_t kind, const void* source) {
     if (!source) return kBadArgument;
     if (!image.levels.file) return kUnsupported;
     if (kind != kImageFile) return MCacheFile_SetCustomCache(*image.levels.file, kind, source);
     const MStreamHandle stream = MStreamOpenFromFileS(static_cast<const char*>(source), kOpenToRead);
     if (!stream) return kNoMemory;
-    const uint32_t result = MCacheFile_SetCustomCache(*image.levels.file, kImageStream, stream);
+    const Result result = MCacheFile_SetCustomCache(*image.levels.file, kImageStream, stream);
     closeCustomCache(image);  // the earlier one, which nothing reads any more
     image.levels.customStream = stream;
     return result;

@@ -90,64 +90,64 @@ struct MBImgDO {
 };
 
 // The source is a path, a stream, an MBITMAP or an MBITMAP_VMM.
-uint32_t MBImgDO_Create(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t sourceType, const void* source,
-                        MBImgDO** image);
+Result MBImgDO_Create(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t sourceType, const void* source,
+                      MBImgDO** image);
 void BaseImg_Destroy(MBImgDO* image);
 
 // --- Edits: 5 while the source is released or a read runs
 
-uint32_t BaseImg_Rotate(MBImgDO& image, int32_t degrees);
-uint32_t BaseImg_Flip(MBImgDO& image, uint32_t flip);
-uint32_t BaseImg_Crop(MBImgDO& image, const __tag_rect& rect);
-uint32_t BaseImg_Resize(MBImgDO& image, int32_t width, int32_t height);
-uint32_t BaseImg_Operation(MBImgDO& image, const __tag_rect& crop, int32_t rotation, uint32_t flip,
-                           int32_t destinationWidth, int32_t destinationHeight);
+Result BaseImg_Rotate(MBImgDO& image, int32_t degrees);
+Result BaseImg_Flip(MBImgDO& image, uint32_t flip);
+Result BaseImg_Crop(MBImgDO& image, const __tag_rect& rect);
+Result BaseImg_Resize(MBImgDO& image, int32_t width, int32_t height);
+Result BaseImg_Operation(MBImgDO& image, const __tag_rect& crop, int32_t rotation, uint32_t flip,
+                         int32_t destinationWidth, int32_t destinationHeight);
 // Back to an earlier state, as if nothing had been done since.
 void BaseImg_Restore(MBImgDO& image, const MTFM& transform);
 // Once, before any edit: a canvas around the photo.
-uint32_t BaseImg_SetBorder(MBImgDO& image, const __tag_rect& rect);
-uint32_t BaseImg_SetFillColor(MBImgDO& image, const uint8_t* color);  // answers 3
+Result BaseImg_SetBorder(MBImgDO& image, const __tag_rect& rect);
+Result BaseImg_SetFillColor(MBImgDO& image, const uint8_t* color);  // answers 3
 void BaseImg_SetOpacityInfo(MBImgDO& image, const MOPACITYINFO& opacity);
 
 // --- Questions
 
-uint32_t BaseImg_ResizeCalcSize(MBImgDO& image, int32_t* width, int32_t* height);
+Result BaseImg_ResizeCalcSize(MBImgDO& image, int32_t* width, int32_t* height);
 void BaseImg_GetSize(const MBImgDO& image, int32_t* width, int32_t* height);
 int32_t BaseImg_GetBitCnt(const MBImgDO& image);
 MBIMG_OPINFO BaseImg_GetOpInfo(const MBImgDO& image);
 bool BaseImg_IsFreeRotated(const MBImgDO& image);
-uint32_t BaseImg_GetPower(const MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
-                          uint32_t colorId, double* cost);
+Result BaseImg_GetPower(const MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
+                        uint32_t colorId, double* cost);
 
 // --- Reads
 
-uint32_t BaseImg_GetZoomData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
-                             MBITMAP& output, bool fast);
+Result BaseImg_GetZoomData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
+                           MBITMAP& output, bool fast);
 // Gets the screen-size copies ready to be filled by the reads that follow.
-uint32_t BaseImg_PrepareGetData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
-                                uint32_t colorId, bool fast);
+Result BaseImg_PrepareGetData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
+                              uint32_t colorId, bool fast);
 // 1 where the photo has pixels, and not the canvas around it.
-uint32_t BaseImg_GetMarkData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
-                             MBITMAP& mask);
+Result BaseImg_GetMarkData(MBImgDO& image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect& rect,
+                           MBITMAP& mask);
 
 // --- The source
 
-uint32_t BaseImg_ReleaseDataSource(MBImgDO& image);
-uint32_t BaseImg_SetDataSource(MBImgDO& image, uint32_t sourceType, const void* source);
+Result BaseImg_ReleaseDataSource(MBImgDO& image);
+Result BaseImg_SetDataSource(MBImgDO& image, uint32_t sourceType, const void* source);
 // Another stream with the same photo.
-uint32_t BaseImg_SwitchStream(MBImgDO& image, MStreamHandle stream);
-uint32_t BaseImg_ClearMemory(MBImgDO& image);
+Result BaseImg_SwitchStream(MBImgDO& image, MStreamHandle stream);
+Result BaseImg_ClearMemory(MBImgDO& image);
 void BaseImg_Update(MBImgDO& image);
 
 // --- Copies
 
-uint32_t BaseImg_EnableCacheFile(MBImgDO& image, bool enable);
-uint32_t BaseImg_SetScreenSize(MBImgDO& image, __tag_size screen);
-uint32_t BaseImg_SetScreenColor(MBImgDO& image, uint32_t colorId);
+Result BaseImg_EnableCacheFile(MBImgDO& image, bool enable);
+Result BaseImg_SetScreenSize(MBImgDO& image, __tag_size screen);
+Result BaseImg_SetScreenColor(MBImgDO& image, uint32_t colorId);
 void BaseImg_ForbidCacheFile(MBImgDO& image, bool forbid);
 // Whether reads may make levels. 3 while the cache file is off.
-uint32_t BaseImg_SetMakesLevels(MBImgDO& image, int32_t value);
-uint32_t BaseImg_SetCustomCache(MBImgDO& image, uint32_t kind, const void* source);
+Result BaseImg_SetMakesLevels(MBImgDO& image, int32_t value);
+Result BaseImg_SetCustomCache(MBImgDO& image, uint32_t kind, const void* source);
 // The bitmap of that size among the levels, null when there is none. Of an uncropped photo only.
 SharedBitmap BaseImg_GetLevelBitmap(MBImgDO& image, int32_t width, int32_t height);
 void dropCacheFile(MBImgDO& image);
@@ -164,6 +164,6 @@ uint32_t BaseImg_GetCacheMaxMem(const MBImgDO& image);
 void dropBand(MBImgDO& image);
 
 // Lets the reader read the source. What it had from elsewhere is gone then.
-uint32_t attachSource(MBImgDO& image);
-uint32_t attachLevel(MBImgDO& image, const CacheLevelHandle& level);
+Result attachSource(MBImgDO& image);
+Result attachLevel(MBImgDO& image, const CacheLevelHandle& level);
 void detachReader(MBImgDO& image);

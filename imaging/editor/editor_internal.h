@@ -91,7 +91,7 @@ struct MIMGSession {
 
 // Calls what needs the photo; without one the answer is 2.
 template <class Call>
-uint32_t withPhoto(MIMG_HANDLE image, Call call) {
+Result withPhoto(MIMG_HANDLE image, Call call) {
     return image && image->photo ? call(*image->photo) : kBadArgument;
 }
 

@@ -6,7 +6,7 @@ uint32_t knownFlip(uint32_t flip) { return flip == kFlipLeftRight || flip == kFl
 
 // The mask goes along with every edit. When it cannot, neither does the photo.
 template <class OnPhoto, class OnMask>
-uint32_t editBoth(MIMGSession& session, OnPhoto onPhoto, OnMask onMask) {
+Result editBoth(MIMGSession& session, OnPhoto onPhoto, OnMask onMask) {
     MBImgDO& photo = *session.photo;
     const MTFM before = photo.transform;
     ZEL_TRY(onPhoto(photo));
@@ -21,7 +21,7 @@ uint32_t editBoth(MIMGSession& session, OnPhoto onPhoto, OnMask onMask) {
 }
 
 template <class OnPhoto, class OnMask>
-uint32_t edit(MIMG_HANDLE image, OnPhoto onPhoto, OnMask onMask) {
+Result edit(MIMG_HANDLE image, OnPhoto onPhoto, OnMask onMask) {
     if (!image) return kBadArgument;
     if (image->isBusy() || !image->photo) return kNotReady;
     const MBIMG_OPINFO now = BaseImg_GetOpInfo(*image->photo);
@@ -36,20 +36,20 @@ uint32_t edit(MIMG_HANDLE image, OnPhoto onPhoto, OnMask onMask) {
 
 }  // namespace
 
-uint32_t MIMG_Crop(MIMG_HANDLE image, const __tag_rect* rect) {
+Result MIMG_Crop(MIMG_HANDLE image, const __tag_rect* rect) {
     if (!rect) return kBadArgument;
     return edit(
         image, [&](MBImgDO& photo) { return BaseImg_Crop(photo, *rect); },
         [&](MIMG_HANDLE mask) { return MIMG_Crop(mask, rect); });
 }
 
-uint32_t MIMG_Rotate(MIMG_HANDLE image, int32_t degrees) {
+Result MIMG_Rotate(MIMG_HANDLE image, int32_t degrees) {
     return edit(
         image, [&](MBImgDO& photo) { return BaseImg_Rotate(photo, degrees); },
         [&](MIMG_HANDLE mask) { return MIMG_Rotate(mask, degrees); });
 }
 
-uint32_t MIMG_Flip(MIMG_HANDLE image, uint32_t flip) {
+Result MIMG_Flip(MIMG_HANDLE image, uint32_t flip) {
     if (!image) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     if (flip == kFlipNone) return kOk;
@@ -59,7 +59,7 @@ uint32_t MIMG_Flip(MIMG_HANDLE image, uint32_t flip) {
         [&](MIMG_HANDLE mask) { return MIMG_Flip(mask, flip); });
 }
 
-uint32_t MIMG_Resize(MIMG_HANDLE image, int32_t width, int32_t height) {
+Result MIMG_Resize(MIMG_HANDLE image, int32_t width, int32_t height) {
     if (!image) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     int32_t nowWidth, nowHeight;
@@ -70,12 +70,12 @@ uint32_t MIMG_Resize(MIMG_HANDLE image, int32_t width, int32_t height) {
         [&](MIMG_HANDLE mask) { return MIMG_Resize(mask, width, height); });
 }
 
-uint32_t MIMG_ResizeCalcSize(MIMG_HANDLE image, int32_t* width, int32_t* height) {
+Result MIMG_ResizeCalcSize(MIMG_HANDLE image, int32_t* width, int32_t* height) {
     return withPhoto(image, [&](MBImgDO& photo) { return BaseImg_ResizeCalcSize(photo, width, height); });
 }
 
-uint32_t MIMG_Operation(MIMG_HANDLE image, const __tag_rect* crop, int32_t rotation, uint32_t flip,
-                        int32_t destinationWidth, int32_t destinationHeight) {
+Result MIMG_Operation(MIMG_HANDLE image, const __tag_rect* crop, int32_t rotation, uint32_t flip,
+                      int32_t destinationWidth, int32_t destinationHeight) {
     if (!image || !image->photo || !crop) return kBadArgument;
     flip = knownFlip(flip);
     return editBoth(
@@ -88,13 +88,13 @@ uint32_t MIMG_Operation(MIMG_HANDLE image, const __tag_rect* crop, int32_t rotat
         });
 }
 
-uint32_t MIMG_RemoveLastOperation(MIMG_HANDLE image, uint32_t value) {
+Result MIMG_RemoveLastOperation(MIMG_HANDLE image, uint32_t value) {
     if (!image) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     if (!image->photo) return kUnsupported;
     MBIMG_OPINFO last;
     ZEL_TRY(MStack_Pop(image->operations, &last, sizeof last));
-    const uint32_t result = editBoth(
+    const Result result = editBoth(
         *image,
         [&](MBImgDO& photo) {
             return BaseImg_Operation(photo, last.crop, last.rotation, last.flip, last.destinationWidth,
@@ -105,8 +105,8 @@ uint32_t MIMG_RemoveLastOperation(MIMG_HANDLE image, uint32_t value) {
     return result;
 }
 
-uint32_t MIMG_GetOpInfo(MIMG_HANDLE image, int32_t* sourceWidth, int32_t* sourceHeight, __tag_rect* crop,
-                        int32_t* rotation, uint32_t* flip) {
+Result MIMG_GetOpInfo(MIMG_HANDLE image, int32_t* sourceWidth, int32_t* sourceHeight, __tag_rect* crop,
+                      int32_t* rotation, uint32_t* flip) {
     return withPhoto(image, [&](MBImgDO& photo) {
         const MBIMG_OPINFO info = BaseImg_GetOpInfo(photo);
         if (sourceWidth) *sourceWidth = info.sourceWidth;
@@ -118,11 +118,11 @@ uint32_t MIMG_GetOpInfo(MIMG_HANDLE image, int32_t* sourceWidth, int32_t* source
     });
 }
 
-uint32_t MIMG_IsModified(MIMG_HANDLE image, uint32_t* modified) {
+Result MIMG_IsModified(MIMG_HANDLE image, uint32_t* modified) {
     return MIMG_IsModified_ForExifOrien(image, 0, kFlipNone, modified);
 }
 
-uint32_t MIMG_IsModified_ForExifOrien(MIMG_HANDLE image, int32_t rotation, uint32_t flip, uint32_t* modified) {
+Result MIMG_IsModified_ForExifOrien(MIMG_HANDLE image, int32_t rotation, uint32_t flip, uint32_t* modified) {
     if (!image || !modified) return kBadArgument;
     if (image->mask) {
         *modified = 1;
@@ -139,7 +139,7 @@ uint32_t MIMG_IsModified_ForExifOrien(MIMG_HANDLE image, int32_t rotation, uint3
     });
 }
 
-uint32_t MIMG_IsFreeRotated(MIMG_HANDLE image, uint32_t* rotated) {
+Result MIMG_IsFreeRotated(MIMG_HANDLE image, uint32_t* rotated) {
     if (!rotated) return kBadArgument;
     return withPhoto(image, [&](MBImgDO& photo) {
         *rotated = BaseImg_IsFreeRotated(photo);
@@ -147,8 +147,8 @@ uint32_t MIMG_IsFreeRotated(MIMG_HANDLE image, uint32_t* rotated) {
     });
 }
 
-uint32_t MIMG_GetPower(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                       uint32_t colorId, double* cost) {
+Result MIMG_GetPower(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect, uint32_t colorId,
+                     double* cost) {
     if (!image || !rect || !cost) return kBadArgument;
     double photoCost = 0, maskCost = 0;
     if (!image->blends) {

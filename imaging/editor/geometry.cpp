@@ -64,7 +64,7 @@ void put(const Fit& fit, int32_t* width, int32_t* height) {
 }
 
 template <size_t count>
-uint32_t keepParts(bool isInside, const __tag_rect (&candidates)[count], __tag_rect* parts, uint32_t* present) {
+Result keepParts(bool isInside, const __tag_rect (&candidates)[count], __tag_rect* parts, uint32_t* present) {
     for (size_t i = 0; i < count; ++i) {
         const bool exists = isInside && !isEmpty(candidates[i]);
         parts[i] = exists ? candidates[i] : __tag_rect{};
@@ -74,8 +74,8 @@ uint32_t keepParts(bool isInside, const __tag_rect (&candidates)[count], __tag_r
 }
 
 template <class Qualifies>
-uint32_t findStrips(const MBITMAP& bitmap, const __tag_rect& rect, int32_t stripWidth, MaskStrip* strips,
-                    MaskStrip* merged, int32_t* count, Qualifies qualifies) {
+Result findStrips(const MBITMAP& bitmap, const __tag_rect& rect, int32_t stripWidth, MaskStrip* strips,
+                  MaskStrip* merged, int32_t* count, Qualifies qualifies) {
     if (stripWidth < 1 || isEmpty(rect) || widthOf(rect) > bitmap.width || heightOf(rect) > bitmap.height)
         return kBadArgument;
     *count = 0;
@@ -206,7 +206,7 @@ void MConvertRectInflate(int32_t oldWidth, int32_t oldHeight, const __tag_rect& 
     *converted = {across(rect.left), down(rect.top), next(across(rect.right)), next(down(rect.bottom))};
 }
 
-uint32_t MAdjustRectWithPixFormat(int32_t horizontal, int32_t vertical, const __tag_rect& rect, __tag_rect* adjusted) {
+Result MAdjustRectWithPixFormat(int32_t horizontal, int32_t vertical, const __tag_rect& rect, __tag_rect* adjusted) {
     *adjusted = rect;
     if (horizontal != 1 && horizontal != 2) return kUnsupported;
     if (horizontal == 2) adjusted->left &= ~1;
@@ -247,7 +247,7 @@ void MUtilsSubRectEx(__tag_rect* a, const __tag_rect& b, bool wholeCutsOnly) {
     }
 }
 
-uint32_t MUtilsSubRect4(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[4], uint32_t present[4]) {
+Result MUtilsSubRect4(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[4], uint32_t present[4]) {
     const __tag_rect candidates[] = {{outer.left, outer.top, outer.right, inner.top},
                                      {outer.left, inner.bottom, outer.right, outer.bottom},
                                      {outer.left, inner.top, inner.left, inner.bottom},
@@ -255,7 +255,7 @@ uint32_t MUtilsSubRect4(const __tag_rect& outer, const __tag_rect& inner, __tag_
     return keepParts(contains(outer, inner), candidates, parts, present);
 }
 
-uint32_t MUtilsSubRect8(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[8], uint32_t present[8]) {
+Result MUtilsSubRect8(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[8], uint32_t present[8]) {
     const __tag_rect candidates[] = {
         {inner.left, outer.top, inner.right, inner.top},        {inner.left, inner.bottom, inner.right, outer.bottom},
         {outer.left, inner.top, inner.left, inner.bottom},      {inner.right, inner.top, outer.right, inner.bottom},
@@ -264,18 +264,18 @@ uint32_t MUtilsSubRect8(const __tag_rect& outer, const __tag_rect& inner, __tag_
     return keepParts(contains(outer, inner), candidates, parts, present);
 }
 
-uint32_t MCalcRectFromMaskData(const MBITMAP& mask, bool above, const __tag_rect& rect, int32_t stripWidth,
-                               int32_t threshold, MaskStrip* strips, MaskStrip* merged, int32_t* count) {
+Result MCalcRectFromMaskData(const MBITMAP& mask, bool above, const __tag_rect& rect, int32_t stripWidth,
+                             int32_t threshold, MaskStrip* strips, MaskStrip* merged, int32_t* count) {
     return findStrips(mask, rect, stripWidth, strips, merged, count,
                       [=](uint8_t value) { return above ? value > threshold : value < threshold; });
 }
 
-uint32_t MCalcRectFromMarkData(const MBITMAP& mark, const __tag_rect& rect, int32_t stripWidth, MaskStrip* strips,
-                               MaskStrip* merged, int32_t* count) {
+Result MCalcRectFromMarkData(const MBITMAP& mark, const __tag_rect& rect, int32_t stripWidth, MaskStrip* strips,
+                             MaskStrip* merged, int32_t* count) {
     return findStrips(mark, rect, stripWidth, strips, merged, count, [](uint8_t value) { return value != 0; });
 }
 
-uint32_t Matrix_Invert(const MFixedMatrix& matrix, MFixedMatrix* inverse) {
+Result Matrix_Invert(const MFixedMatrix& matrix, MFixedMatrix* inverse) {
     const int32_t* const m = matrix.m;
     // Fixed-point products wrap around, as the multiplication itself does.
     const auto difference = [](int32_t a, int32_t b, int32_t c, int32_t d) {

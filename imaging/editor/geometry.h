@@ -59,13 +59,13 @@ void MConstrainRectInside(__tag_rect* rect, const __tag_rect& bounds);
 void MConvertRectInflate(int32_t oldWidth, int32_t oldHeight, const __tag_rect& rect, int32_t newWidth,
                          int32_t newHeight, __tag_rect* converted);
 // Lets a rectangle begin where all planes have a sample.
-uint32_t MAdjustRectWithPixFormat(int32_t horizontal, int32_t vertical, const __tag_rect& rect, __tag_rect* adjusted);
+Result MAdjustRectWithPixFormat(int32_t horizontal, int32_t vertical, const __tag_rect& rect, __tag_rect* adjusted);
 
 // Takes b out of a. What remains may not be a rectangle: then the largest part of it does, or, with the flag, all of a.
 void MUtilsSubRectEx(__tag_rect* a, const __tag_rect& b, bool wholeCutsOnly);
 // The parts of outer around inner, 2 when inner isn't inside. Parts that don't exist are all zero.
-uint32_t MUtilsSubRect4(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[4], uint32_t present[4]);
-uint32_t MUtilsSubRect8(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[8], uint32_t present[8]);
+Result MUtilsSubRect4(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[4], uint32_t present[4]);
+Result MUtilsSubRect8(const __tag_rect& outer, const __tag_rect& inner, __tag_rect parts[8], uint32_t present[8]);
 
 // --- Strips of a mask
 
@@ -76,11 +76,11 @@ struct MaskStrip {
 
 // Which strips of the rectangle hold a value above (or below) the threshold. `merged` joins equal neighbours, `count`
 // of them; both arrays have room for every strip.
-uint32_t MCalcRectFromMaskData(const MBITMAP& mask, bool above, const __tag_rect& rect, int32_t stripWidth,
-                               int32_t threshold, MaskStrip* strips, MaskStrip* merged, int32_t* count);
+Result MCalcRectFromMaskData(const MBITMAP& mask, bool above, const __tag_rect& rect, int32_t stripWidth,
+                             int32_t threshold, MaskStrip* strips, MaskStrip* merged, int32_t* count);
 // Which strips hold anything but 0.
-uint32_t MCalcRectFromMarkData(const MBITMAP& mark, const __tag_rect& rect, int32_t stripWidth, MaskStrip* strips,
-                               MaskStrip* merged, int32_t* count);
+Result MCalcRectFromMarkData(const MBITMAP& mark, const __tag_rect& rect, int32_t stripWidth, MaskStrip* strips,
+                             MaskStrip* merged, int32_t* count);
 
 // 2 for a matrix that cannot be inverted.
-uint32_t Matrix_Invert(const MFixedMatrix& matrix, MFixedMatrix* inverse);
+Result Matrix_Invert(const MFixedMatrix& matrix, MFixedMatrix* inverse);

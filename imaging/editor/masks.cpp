@@ -16,7 +16,7 @@ void applyOpacity(MIMGSession& session) {
     BaseImg_SetOpacityInfo(*session.photo, opacity);
 }
 
-uint32_t MIMG_SetMask(MIMG_HANDLE image, MIMG_HANDLE mask) {
+Result MIMG_SetMask(MIMG_HANDLE image, MIMG_HANDLE mask) {
     if (!image || !mask) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     if (image->sourceFormat == kFormatSwf || image->sourceFormat == kFormatSvg) return kUnsupported;
@@ -33,20 +33,20 @@ uint32_t MIMG_SetMask(MIMG_HANDLE image, MIMG_HANDLE mask) {
     return kOk;
 }
 
-uint32_t MIMG_SetMaskEx(MIMG_HANDLE image, MIMG_HANDLE mask, uint32_t mode) {
-    const uint32_t result = MIMG_SetMask(image, mask);
+Result MIMG_SetMaskEx(MIMG_HANDLE image, MIMG_HANDLE mask, uint32_t mode) {
+    const Result result = MIMG_SetMask(image, mask);
     if (result == kOk) image->maskMode = mode;
     return result;
 }
 
-uint32_t MIMG_GetMask(MIMG_HANDLE image, MIMG_HANDLE* mask, uint32_t* mode) {
+Result MIMG_GetMask(MIMG_HANDLE image, MIMG_HANDLE* mask, uint32_t* mode) {
     if (!image) return kBadArgument;
     if (mask) *mask = image->mask;
     if (mode) *mode = image->maskMode;
     return kOk;
 }
 
-uint32_t MIMG_SetOpacity(MIMG_HANDLE image, int32_t percent) {
+Result MIMG_SetOpacity(MIMG_HANDLE image, int32_t percent) {
     if (!image || percent < 0 || percent > 100) return kBadArgument;
     MOpacityInfoSet(&image->opacity, static_cast<uint32_t>(percent));
     image->hasOpacity = true;
@@ -59,7 +59,7 @@ uint32_t MIMG_SetOpacity(MIMG_HANDLE image, int32_t percent) {
     return kOk;
 }
 
-uint32_t MIMG_GetOpacity(MIMG_HANDLE image, int32_t* percent) {
+Result MIMG_GetOpacity(MIMG_HANDLE image, int32_t* percent) {
     if (!image || !percent) return kBadArgument;
     *percent = static_cast<int32_t>(image->opacity.percent);
     return kOk;
@@ -77,7 +77,7 @@ void keepFillColor(MIMGSession& session, const uint8_t* color, const uint8_t* yu
 
 }  // namespace
 
-uint32_t MIMG_SetFillColor(MIMG_HANDLE image, const uint8_t* color) {
+Result MIMG_SetFillColor(MIMG_HANDLE image, const uint8_t* color) {
     if (!image || !color) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     if (image->sourceFormat != kFormatSwf && image->sourceFormat != kFormatSvg) return kUnsupported;
@@ -89,7 +89,7 @@ uint32_t MIMG_SetFillColor(MIMG_HANDLE image, const uint8_t* color) {
     return kOk;
 }
 
-uint32_t MIMG_SetFillColorEx(MIMG_HANDLE image, const uint8_t* color, uint32_t fileFormat) {
+Result MIMG_SetFillColorEx(MIMG_HANDLE image, const uint8_t* color, uint32_t fileFormat) {
     if (!image || !color) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     const bool isVector = fileFormat == kFormatSwf || fileFormat == kFormatSvg;
@@ -102,13 +102,13 @@ uint32_t MIMG_SetFillColorEx(MIMG_HANDLE image, const uint8_t* color, uint32_t f
     return kOk;
 }
 
-uint32_t MIMG_GetFillColor(MIMG_HANDLE image, uint8_t* color) {
+Result MIMG_GetFillColor(MIMG_HANDLE image, uint8_t* color) {
     if (!image || !color) return kBadArgument;
     std::copy_n(image->fillColor, 4, color);
     return kOk;
 }
 
-uint32_t MIMG_SetBorder(MIMG_HANDLE image, const __tag_rect* rect) {
+Result MIMG_SetBorder(MIMG_HANDLE image, const __tag_rect* rect) {
     if (!image || !rect) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     return withPhoto(image, [&](MBImgDO& photo) {
@@ -120,13 +120,13 @@ uint32_t MIMG_SetBorder(MIMG_HANDLE image, const __tag_rect* rect) {
     });
 }
 
-uint32_t MIMG_IsHasAlpha(MIMG_HANDLE image, uint32_t* alpha) {
+Result MIMG_IsHasAlpha(MIMG_HANDLE image, uint32_t* alpha) {
     if (!image || !alpha) return kBadArgument;
     *alpha = image->mask || (image->photo && image->photo->hasBorder);
     return kOk;
 }
 
-uint32_t MIMG_IsGray(MIMG_HANDLE image, uint32_t* gray) {
+Result MIMG_IsGray(MIMG_HANDLE image, uint32_t* gray) {
     if (!image || !gray) return kBadArgument;
     *gray = colorFamily(image->colorId) == kFamilyGray;
     return kOk;
@@ -148,7 +148,7 @@ public:
     BandMemory(const BandMemory&) = delete;
     BandMemory& operator=(const BandMemory&) = delete;
 
-    uint32_t attach(MBITMAP* bitmap, uint32_t colorId, const __tag_rect& rect) {
+    Result attach(MBITMAP* bitmap, uint32_t colorId, const __tag_rect& rect) {
         *bitmap = {colorId, widthOf(rect), heightOf(rect), {}, {}};
         return MUtilsGetBimapAttachedBuffer(m_vmm, &m_block, &m_bytes, bitmap);
     }
@@ -167,7 +167,7 @@ void fillGray(const MBITMAP& bitmap, uint8_t value) {
 // A freely turned mask cannot be read: then all of the photo is hidden.
 uint8_t hidingValue(const MIMGSession& session) { return session.maskMode == 0 ? 255 : 0; }
 
-uint32_t readMask(MIMGSession& session, const Read& read, const __tag_rect& band, MBITMAP& mask) {
+Result readMask(MIMGSession& session, const Read& read, const __tag_rect& band, MBITMAP& mask) {
     uint32_t isFree = 0;
     ZEL_TRY(MIMG_IsFreeRotated(session.mask, &isFree));
     if (isFree) {
@@ -186,7 +186,7 @@ uint32_t readMask(MIMGSession& session, const Read& read, const __tag_rect& band
 
 }  // namespace
 
-uint32_t drawUnderMask(MIMGSession& session, const Read& read, MBITMAP& output) {
+Result drawUnderMask(MIMGSession& session, const Read& read, MBITMAP& output) {
     const uint32_t family = colorFamily(output.colorId);
     const uint32_t colorId = family == kFamilyRgb || family == kFamilyRgbAlpha ? kColorBgr24 : output.colorId;
     PixelFormat outputFormat, maskFormat;
@@ -246,8 +246,8 @@ void keepMask(MIMGSession& session, __tag_size zoom, const __tag_rect& rect, MBI
 
 }  // namespace
 
-uint32_t MIMG_GetMarkData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                          MBITMAP* mark) {
+Result MIMG_GetMarkData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                        MBITMAP* mark) {
     if (!image || !rect || !mark || (mark->colorId & ~kYuvBt601Full) != kColorGray8) return kBadArgument;
     if (!image->mask)
         return withPhoto(

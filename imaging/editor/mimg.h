@@ -26,8 +26,8 @@ inline constexpr uint32_t kImageStream = 2;
 inline constexpr uint32_t kImageBitmap = 3;
 inline constexpr uint32_t kImageSwappedBitmap = 0x10000003;  // an MBITMAP_VMM, as a source only
 
-inline constexpr uint32_t kStopped = 6;             // the progress function asked for it
-inline constexpr uint32_t kAreaTooLarge = 0x80005;  // a conversion beyond 16384 pixels
+inline constexpr Result kStopped = 6;             // the progress function asked for it
+inline constexpr Result kAreaTooLarge = 0x80005;  // a conversion beyond 16384 pixels
 
 // 0 to 100 percent; a non-zero answer stops the work.
 using MIMGProgressProc = int32_t (*)(int32_t percent, void* user);
@@ -67,193 +67,193 @@ extern "C" {
 
 // Advanced editing needs a processor that doesn't exist: with it MIMG_Init answers 3. So callers use the second one
 // with the flag 0. Without a memory manager MIMG_Init makes one.
-uint32_t MIMG_Create(MMemContext context, ZMCMHandle manager, MIMG_HANDLE* image);
-uint32_t MIMG_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t advancedEditing,
-                       MIMG_HANDLE* image);
-uint32_t MIMG_Destroy(MIMG_HANDLE image);
+Result MIMG_Create(MMemContext context, ZMCMHandle manager, MIMG_HANDLE* image);
+Result MIMG_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t advancedEditing,
+                     MIMG_HANDLE* image);
+Result MIMG_Destroy(MIMG_HANDLE image);
 
 // Attaches a source in place of the old one, without edits. File format 0 reads the header. Files and streams other
 // than JPEG are accepted, but all later calls answer 2: decode them elsewhere and attach the bitmap.
-uint32_t MIMG_Init(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, const void* source);
+Result MIMG_Init(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, const void* source);
 // Back to the photo without edits.
-uint32_t MIMG_Reset(MIMG_HANDLE image);
-uint32_t MIMG_GetSize(MIMG_HANDLE image, int32_t* width, int32_t* height);
+Result MIMG_Reset(MIMG_HANDLE image);
+Result MIMG_GetSize(MIMG_HANDLE image, int32_t* width, int32_t* height);
 
-uint32_t MIMG_EnableAdvancedEditing(MIMG_HANDLE image, uint32_t enable);
-uint32_t MIMG_SetVirtualMemoryMgr(MIMG_HANDLE image, VMMHandle vmm);
-uint32_t MIMG_GetVirtualMemoryMgr(MIMG_HANDLE image, VMMHandle* vmm);
-uint32_t MIMG_SetMaxMem(MIMG_HANDLE image, uint32_t bytes);
-uint32_t MIMG_GetMemoryContext(MIMG_HANDLE image, MMemContext* context);
-uint32_t MIMG_GetZMCM(MIMG_HANDLE image, ZMCMHandle* manager);
-uint32_t MIMG_GetProcessor(MIMG_HANDLE image, void** processor);
+Result MIMG_EnableAdvancedEditing(MIMG_HANDLE image, uint32_t enable);
+Result MIMG_SetVirtualMemoryMgr(MIMG_HANDLE image, VMMHandle vmm);
+Result MIMG_GetVirtualMemoryMgr(MIMG_HANDLE image, VMMHandle* vmm);
+Result MIMG_SetMaxMem(MIMG_HANDLE image, uint32_t bytes);
+Result MIMG_GetMemoryContext(MIMG_HANDLE image, MMemContext* context);
+Result MIMG_GetZMCM(MIMG_HANDLE image, ZMCMHandle* manager);
+Result MIMG_GetProcessor(MIMG_HANDLE image, void** processor);
 
 // --- Reading
 
-uint32_t MIMG_GetZoomData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                          MBITMAP* output);
+Result MIMG_GetZoomData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                        MBITMAP* output);
 // From the screen-size copies where they can serve, however coarse they are.
-uint32_t MIMG_GetZoomDataFast(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                              MBITMAP* output);
+Result MIMG_GetZoomDataFast(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                            MBITMAP* output);
 // The flags: may the screen-size copies be used, and may they be updated, by this read.
-uint32_t MIMG_GetZoomDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                            MBITMAP* output, uint32_t useBackup, uint32_t updateBackup);
+Result MIMG_GetZoomDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                          MBITMAP* output, uint32_t useBackup, uint32_t updateBackup);
 // The photo alone: no mask, no opacity.
-uint32_t MIMG_GetPlainData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                           MBITMAP* output);
+Result MIMG_GetPlainData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                         MBITMAP* output);
 
 // In steps. The start only plans; the step count may be null. A step answers 0 while steps remain, then kFinished, also
 // on further calls; 5 when nothing was started or another read came in between. A step that failed can be repeated.
 // Rectangle and bitmap record are copied, the pixels must stay. The first step may take long: it can decode the photo.
-uint32_t MIMG_GetZoomDataStart(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                               MBITMAP* output, uint32_t useBackup, uint32_t updateBackup, int32_t* steps);
-uint32_t MIMG_GetZoomDataDoStep(MIMG_HANDLE image);
+Result MIMG_GetZoomDataStart(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                             MBITMAP* output, uint32_t useBackup, uint32_t updateBackup, int32_t* steps);
+Result MIMG_GetZoomDataDoStep(MIMG_HANDLE image);
 
-uint32_t MIMG_PrepareGetZoomData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                                 uint32_t colorId);
-uint32_t MIMG_PrepareGetZoomDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                                   uint32_t colorId, uint32_t fast);
+Result MIMG_PrepareGetZoomData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                               uint32_t colorId);
+Result MIMG_PrepareGetZoomDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                                 uint32_t colorId, uint32_t fast);
 
 // --- Smaller copies: the cache file of decoded levels, and screen-size data backups
 
-uint32_t MIMG_EnableCacheFile(MIMG_HANDLE image, uint32_t enable);
-uint32_t MIMG_ForbidCacheFile(MIMG_HANDLE image, uint32_t forbid);
-uint32_t MIMG_SetScreenSize(MIMG_HANDLE image, int32_t width, int32_t height);
-uint32_t MIMG_SetScreenPixFormat(MIMG_HANDLE image, uint32_t colorId);
-uint32_t MIMG_SetCacheFilePixFormat(MIMG_HANDLE image, uint32_t colorId);
+Result MIMG_EnableCacheFile(MIMG_HANDLE image, uint32_t enable);
+Result MIMG_ForbidCacheFile(MIMG_HANDLE image, uint32_t forbid);
+Result MIMG_SetScreenSize(MIMG_HANDLE image, int32_t width, int32_t height);
+Result MIMG_SetScreenPixFormat(MIMG_HANDLE image, uint32_t colorId);
+Result MIMG_SetCacheFilePixFormat(MIMG_HANDLE image, uint32_t colorId);
 // A ready-made smaller copy of the photo.
-uint32_t MIMG_SetCustomCache(MIMG_HANDLE image, uint32_t sourceType, uint32_t value, const void* source);
+Result MIMG_SetCustomCache(MIMG_HANDLE image, uint32_t sourceType, uint32_t value, const void* source);
 
-uint32_t MIMG_EnableDataBackup(MIMG_HANDLE image, uint32_t enable);
-uint32_t MIMG_SetDataBackupSize(MIMG_HANDLE image, int32_t width, int32_t height);
+Result MIMG_EnableDataBackup(MIMG_HANDLE image, uint32_t enable);
+Result MIMG_SetDataBackupSize(MIMG_HANDLE image, int32_t width, int32_t height);
 // 1 while data backup is off.
-uint32_t MIMG_SetUseDataBackup(MIMG_HANDLE image, uint32_t use, uint32_t update);
-uint32_t MIMG_GetDataBackupComRect(MIMG_HANDLE image, MIMGCommonRect* common);
+Result MIMG_SetUseDataBackup(MIMG_HANDLE image, uint32_t use, uint32_t update);
+Result MIMG_GetDataBackupComRect(MIMG_HANDLE image, MIMGCommonRect* common);
 // The copy of the whole photo that fast reads are made from.
-uint32_t MIMG_FitInDataBackupIsNeedPrepare(MIMG_HANDLE image, uint32_t* needed);
-uint32_t MIMG_FitInDataBackupPrepare(MIMG_HANDLE image, int32_t width, int32_t height, uint32_t colorId);
-uint32_t MIMG_GetFitInDataBackupSize(MIMG_HANDLE image, int32_t* width, int32_t* height);
+Result MIMG_FitInDataBackupIsNeedPrepare(MIMG_HANDLE image, uint32_t* needed);
+Result MIMG_FitInDataBackupPrepare(MIMG_HANDLE image, int32_t width, int32_t height, uint32_t colorId);
+Result MIMG_GetFitInDataBackupSize(MIMG_HANDLE image, int32_t* width, int32_t* height);
 
 // --- Saving, in steps of 16 lines. Format 0 goes by the file's name. An old file stays until the new one is complete.
 
-uint32_t MIMG_SaveStart(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, const void* destination,
-                        uint32_t quality, int32_t* steps);
+Result MIMG_SaveStart(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, const void* destination,
+                      uint32_t quality, int32_t* steps);
 // 0 for each of the steps, then kFinished.
-uint32_t MIMG_SaveDoStep(MIMG_HANDLE image);
+Result MIMG_SaveDoStep(MIMG_HANDLE image);
 // Also the way out after a failure. `complete` is an output: 1 when the whole photo was saved. Without it the call
 // answers 2 and ends nothing.
-uint32_t MIMG_SaveEnd(MIMG_HANDLE image, uint32_t* complete);
-uint32_t MIMG_Save(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, const void* destination,
-                   uint32_t quality);
+Result MIMG_SaveEnd(MIMG_HANDLE image, uint32_t* complete);
+Result MIMG_Save(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, const void* destination,
+                 uint32_t quality);
 uint32_t MIMG_GetSaveStepsEstimated(MIMG_HANDLE image, int32_t height);
-uint32_t MIMG_SetSaveTypeDefault(MIMG_HANDLE image, uint32_t value);
+Result MIMG_SetSaveTypeDefault(MIMG_HANDLE image, uint32_t value);
 // Whether a JPEG can be saved by moving its blocks alone. That takes a processor, so the answer is always no.
-uint32_t MIMG_IsCanSaveTransform(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, uint32_t quality,
-                                 const void* destination, void* crop, uint32_t create, int32_t* steps, uint32_t* can);
-uint32_t MIMG_GetSaveTransfrom(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, uint32_t quality,
-                               const void* destination, uint32_t* can, void* crop);
+Result MIMG_IsCanSaveTransform(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, uint32_t quality,
+                               const void* destination, void* crop, uint32_t create, int32_t* steps, uint32_t* can);
+Result MIMG_GetSaveTransfrom(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, uint32_t quality,
+                             const void* destination, uint32_t* can, void* crop);
 // An index makes turned reads of a large JPEG fast. No record and 0 steps when none is needed.
-uint32_t MIMG_IsNeedCreateIndex(MIMG_HANDLE image, int32_t* steps, MIMGIndexRecord** record);
-uint32_t MIMG_CreateIndexDoStep(MIMG_HANDLE image, MIMGIndexRecord* record);
+Result MIMG_IsNeedCreateIndex(MIMG_HANDLE image, int32_t* steps, MIMGIndexRecord** record);
+Result MIMG_CreateIndexDoStep(MIMG_HANDLE image, MIMGIndexRecord* record);
 void MIMG_DestoryCreateIndex(MIMGIndexRecord* record);
 
 // --- Edits. 5 while a save runs or the source is released. Each one but MIMG_Operation can be taken back.
 
-uint32_t MIMG_Crop(MIMG_HANDLE image, const __tag_rect* rect);  // in pixels of the edited photo
-uint32_t MIMG_Rotate(MIMG_HANDLE image, int32_t degrees);       // clockwise
-uint32_t MIMG_Flip(MIMG_HANDLE image, uint32_t flip);           // left to right, or top to bottom
-uint32_t MIMG_Resize(MIMG_HANDLE image, int32_t width, int32_t height);
-uint32_t MIMG_ResizeCalcSize(MIMG_HANDLE image, int32_t* width, int32_t* height);
+Result MIMG_Crop(MIMG_HANDLE image, const __tag_rect* rect);  // in pixels of the edited photo
+Result MIMG_Rotate(MIMG_HANDLE image, int32_t degrees);       // clockwise
+Result MIMG_Flip(MIMG_HANDLE image, uint32_t flip);           // left to right, or top to bottom
+Result MIMG_Resize(MIMG_HANDLE image, int32_t width, int32_t height);
+Result MIMG_ResizeCalcSize(MIMG_HANDLE image, int32_t* width, int32_t* height);
 // All at once, the rectangle in pixels of the source. A destination of 0 x 0 is the rectangle's size.
-uint32_t MIMG_Operation(MIMG_HANDLE image, const __tag_rect* crop, int32_t rotation, uint32_t flip,
-                        int32_t destinationWidth, int32_t destinationHeight);
-uint32_t MIMG_RemoveLastOperation(MIMG_HANDLE image, uint32_t value);
-uint32_t MIMG_GetOpInfo(MIMG_HANDLE image, int32_t* sourceWidth, int32_t* sourceHeight, __tag_rect* crop,
-                        int32_t* rotation, uint32_t* flip);
-uint32_t MIMG_IsModified(MIMG_HANDLE image, uint32_t* modified);
+Result MIMG_Operation(MIMG_HANDLE image, const __tag_rect* crop, int32_t rotation, uint32_t flip,
+                      int32_t destinationWidth, int32_t destinationHeight);
+Result MIMG_RemoveLastOperation(MIMG_HANDLE image, uint32_t value);
+Result MIMG_GetOpInfo(MIMG_HANDLE image, int32_t* sourceWidth, int32_t* sourceHeight, __tag_rect* crop,
+                      int32_t* rotation, uint32_t* flip);
+Result MIMG_IsModified(MIMG_HANDLE image, uint32_t* modified);
 // Whether more was done than to apply this orientation.
-uint32_t MIMG_IsModified_ForExifOrien(MIMG_HANDLE image, int32_t rotation, uint32_t flip, uint32_t* modified);
-uint32_t MIMG_IsFreeRotated(MIMG_HANDLE image, uint32_t* rotated);
+Result MIMG_IsModified_ForExifOrien(MIMG_HANDLE image, int32_t rotation, uint32_t flip, uint32_t* modified);
+Result MIMG_IsFreeRotated(MIMG_HANDLE image, uint32_t* rotated);
 // What a read would cost, in units of its own.
-uint32_t MIMG_GetPower(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                       uint32_t colorId, double* cost);
+Result MIMG_GetPower(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect, uint32_t colorId,
+                     double* cost);
 
 // --- Masks, opacity and colour
 
 // Another handle of the same size, which follows all edits and must outlive this one. Reads draw the photo where the
 // mask is dark, and leave the bitmap as it is where it is bright; a mode other than 0 exchanges the two.
-uint32_t MIMG_SetMask(MIMG_HANDLE image, MIMG_HANDLE mask);
-uint32_t MIMG_SetMaskEx(MIMG_HANDLE image, MIMG_HANDLE mask, uint32_t mode);
-uint32_t MIMG_GetMask(MIMG_HANDLE image, MIMG_HANDLE* mask, uint32_t* mode);
+Result MIMG_SetMask(MIMG_HANDLE image, MIMG_HANDLE mask);
+Result MIMG_SetMaskEx(MIMG_HANDLE image, MIMG_HANDLE mask, uint32_t mode);
+Result MIMG_GetMask(MIMG_HANDLE image, MIMG_HANDLE* mask, uint32_t* mode);
 // Marks where the mask shows the photo: bit 0 of each byte of an 8-bit bitmap. Without a mask: where there is a photo.
-uint32_t MIMG_GetMarkData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                          MBITMAP* mark);
-uint32_t MIMG_MergeWithAlpha(const MBITMAP* image, MBITMAP* destination, const MBITMAP* mask, uint32_t invert);
-uint32_t MIMG_SetOpacity(MIMG_HANDLE image, int32_t percent);
-uint32_t MIMG_GetOpacity(MIMG_HANDLE image, int32_t* percent);
+Result MIMG_GetMarkData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                        MBITMAP* mark);
+Result MIMG_MergeWithAlpha(const MBITMAP* image, MBITMAP* destination, const MBITMAP* mask, uint32_t invert);
+Result MIMG_SetOpacity(MIMG_HANDLE image, int32_t percent);
+Result MIMG_GetOpacity(MIMG_HANDLE image, int32_t* percent);
 // Colours are four bytes: red, green, blue, alpha.
-uint32_t MIMG_SetFillColor(MIMG_HANDLE image, const uint8_t* color);
-uint32_t MIMG_SetFillColorEx(MIMG_HANDLE image, const uint8_t* color, uint32_t fileFormat);
-uint32_t MIMG_GetFillColor(MIMG_HANDLE image, uint8_t* color);
+Result MIMG_SetFillColor(MIMG_HANDLE image, const uint8_t* color);
+Result MIMG_SetFillColorEx(MIMG_HANDLE image, const uint8_t* color, uint32_t fileFormat);
+Result MIMG_GetFillColor(MIMG_HANDLE image, uint8_t* color);
 // Once: a canvas around the photo.
-uint32_t MIMG_SetBorder(MIMG_HANDLE image, const __tag_rect* rect);
-uint32_t MIMG_IsHasAlpha(MIMG_HANDLE image, uint32_t* alpha);
-uint32_t MIMG_IsGray(MIMG_HANDLE image, uint32_t* gray);
+Result MIMG_SetBorder(MIMG_HANDLE image, const __tag_rect* rect);
+Result MIMG_IsHasAlpha(MIMG_HANDLE image, uint32_t* alpha);
+Result MIMG_IsGray(MIMG_HANDLE image, uint32_t* gray);
 
 // --- The source, and what belongs to it
 
-uint32_t MIMG_GetDataSource(MIMG_HANDLE image, uint32_t* sourceType, uint32_t* fileFormat, const void** source);
-uint32_t MIMG_GetSourceFormat(MIMG_HANDLE image, uint32_t* colorId);
+Result MIMG_GetDataSource(MIMG_HANDLE image, uint32_t* sourceType, uint32_t* fileFormat, const void** source);
+Result MIMG_GetSourceFormat(MIMG_HANDLE image, uint32_t* colorId);
 // Lets go of the file for a while; edits stay.
-uint32_t MIMG_ReleaseDataSource(MIMG_HANDLE image, uint32_t value);
+Result MIMG_ReleaseDataSource(MIMG_HANDLE image, uint32_t value);
 // Only after a release, and only a picture of the same size.
-uint32_t MIMG_SetDataSource(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, const void* source);
+Result MIMG_SetDataSource(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, const void* source);
 // The EXIF block of saved JPEG files.
-uint32_t MIMG_SetExifData(MIMG_HANDLE image, const void* bytes, uint32_t size);
-uint32_t MIMG_GetExifData(MIMG_HANDLE image, const void** bytes, uint32_t* size);
+Result MIMG_SetExifData(MIMG_HANDLE image, const void* bytes, uint32_t size);
+Result MIMG_GetExifData(MIMG_HANDLE image, const void** bytes, uint32_t* size);
 
 // --- Settings
 
-uint32_t MIMG_RegisterListener(MIMG_HANDLE image, MIMGListenerProc listener, void* user);
-uint32_t MIMG_SetProgressFunc(MIMG_HANDLE image, MIMGProgressProc progress, void* user);
+Result MIMG_RegisterListener(MIMG_HANDLE image, MIMGListenerProc listener, void* user);
+Result MIMG_SetProgressFunc(MIMG_HANDLE image, MIMGProgressProc progress, void* user);
 // Turned reads in bands keep their neighbours.
-uint32_t MIMG_EnableCache(MIMG_HANDLE image, uint32_t enable);
-uint32_t MIMG_IsEnableCache(MIMG_HANDLE image, uint32_t* enabled);
-uint32_t MIMG_SetMaxCacheMem(MIMG_HANDLE image, uint32_t bytes);
-uint32_t MIMG_GetMaxCacheMem(MIMG_HANDLE image, uint32_t* bytes);
-uint32_t MIMG_SetPPUsage(MIMG_HANDLE image, uint32_t usage);
+Result MIMG_EnableCache(MIMG_HANDLE image, uint32_t enable);
+Result MIMG_IsEnableCache(MIMG_HANDLE image, uint32_t* enabled);
+Result MIMG_SetMaxCacheMem(MIMG_HANDLE image, uint32_t bytes);
+Result MIMG_GetMaxCacheMem(MIMG_HANDLE image, uint32_t* bytes);
+Result MIMG_SetPPUsage(MIMG_HANDLE image, uint32_t usage);
 // 3, or 2 to refuse reads into YUV.
-uint32_t MIMG_SetProcessMode(MIMG_HANDLE image, uint32_t mode);
-uint32_t MIMG_GetProcessMode(MIMG_HANDLE image, uint32_t* mode);
+Result MIMG_SetProcessMode(MIMG_HANDLE image, uint32_t mode);
+Result MIMG_GetProcessMode(MIMG_HANDLE image, uint32_t* mode);
 // The id is one of MIMGUserData.
-uint32_t MIMG_SetUserData(MIMG_HANDLE image, uint32_t id, const void* data, uint32_t size);
-uint32_t MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t size);
-uint32_t MIMG_GetDOFormat(MIMG_HANDLE image, uint32_t* kind);
-uint32_t MIMG_GetBaseDOFormat(MIMG_HANDLE image, uint32_t* kind);
+Result MIMG_SetUserData(MIMG_HANDLE image, uint32_t id, const void* data, uint32_t size);
+Result MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t size);
+Result MIMG_GetDOFormat(MIMG_HANDLE image, uint32_t* kind);
+Result MIMG_GetBaseDOFormat(MIMG_HANDLE image, uint32_t* kind);
 // Drops all copies, since the source has changed.
-uint32_t MIMG_Update(MIMG_HANDLE image, uint32_t value);
+Result MIMG_Update(MIMG_HANDLE image, uint32_t value);
 // Drops what the next read can make again.
-uint32_t MIMG_ClearMemory(MIMG_HANDLE image, uint32_t value);
+Result MIMG_ClearMemory(MIMG_HANDLE image, uint32_t value);
 
 // --- What would need the processor
 
-uint32_t MIMG_SetMarkState(MIMG_HANDLE image, uint32_t enable);
-uint32_t MIMG_GetMarkedStateData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                                 MBITMAP* output);
-uint32_t MIMG_GetMarkedStateDataFast(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                                     MBITMAP* output);
-uint32_t MIMG_GetMarkedStateDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                                   MBITMAP* output, uint32_t fast);
-uint32_t MIMG_ActivateDB(MIMG_HANDLE image, uint32_t value);
-uint32_t MIMG_DB2MemJPEG(MIMG_HANDLE image);
-uint32_t MIMG_SetMaxActivateDB(MIMG_HANDLE image, uint32_t value);
-uint32_t MIMG_UpdateDB(MIMG_HANDLE image);
+Result MIMG_SetMarkState(MIMG_HANDLE image, uint32_t enable);
+Result MIMG_GetMarkedStateData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                               MBITMAP* output);
+Result MIMG_GetMarkedStateDataFast(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                                   MBITMAP* output);
+Result MIMG_GetMarkedStateDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                                 MBITMAP* output, uint32_t fast);
+Result MIMG_ActivateDB(MIMG_HANDLE image, uint32_t value);
+Result MIMG_DB2MemJPEG(MIMG_HANDLE image);
+Result MIMG_SetMaxActivateDB(MIMG_HANDLE image, uint32_t value);
+Result MIMG_UpdateDB(MIMG_HANDLE image);
 
 // --- For all who keep pixels
 
 // Both bitmaps lie in one plane, at their rectangles, and one of them inside the other. What they have in common goes
 // into the destination, in its colour id. Planar bitmaps have each chroma sample that their rectangle touches.
-uint32_t MUtilsBitmap2Bitmap(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
-                             const __tag_rect* sourcePlace, const __tag_rect* destinationPlace);
+Result MUtilsBitmap2Bitmap(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
+                           const __tag_rect* sourcePlace, const __tag_rect* destinationPlace);
 // The largest size of the same proportions inside the box; smaller pictures keep theirs.
 void MGetFitInSize(int32_t width, int32_t height, int32_t boxWidth, int32_t boxHeight, int32_t* fitWidth,
                    int32_t* fitHeight);

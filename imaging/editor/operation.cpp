@@ -53,9 +53,9 @@ void turn(MOP& operation, uint32_t type) {
 
 }  // namespace
 
-uint32_t MOP_Create(int32_t width, int32_t height, MOP* operation) { return MOP_CreateEx(width, height, operation); }
+Result MOP_Create(int32_t width, int32_t height, MOP* operation) { return MOP_CreateEx(width, height, operation); }
 
-uint32_t MOP_CreateEx(double width, double height, MOP* operation) {
+Result MOP_CreateEx(double width, double height, MOP* operation) {
     if (!operation || width < 0 || height < 0) return kBadArgument;
     *operation = {};
     operation->exactWidth = width;
@@ -86,8 +86,8 @@ void MOP_GetSrcSize_Double(const MOP& operation, double* width, double* height) 
     *height = operation.exactHeight;
 }
 
-uint32_t MOP_SetInfo(MOP& operation, const __tag_rect& crop, int32_t rotation, uint32_t flip, int32_t destinationWidth,
-                     int32_t destinationHeight) {
+Result MOP_SetInfo(MOP& operation, const __tag_rect& crop, int32_t rotation, uint32_t flip, int32_t destinationWidth,
+                   int32_t destinationHeight) {
     const __tag_rect source = {0, 0, operation.sourceWidth, operation.sourceHeight};
     if (flip > kFlipTopBottom || rotation % 90 != 0 || isEmpty(crop) || !contains(source, crop) ||
         destinationWidth < 0 || destinationHeight < 0)
@@ -114,7 +114,7 @@ uint32_t MOP_SetInfo(MOP& operation, const __tag_rect& crop, int32_t rotation, u
     return kOk;
 }
 
-uint32_t MOP_Crop(MOP& operation, const __tag_rect& rect) {
+Result MOP_Crop(MOP& operation, const __tag_rect& rect) {
     if (isEmpty(rect) || !contains({0, 0, operation.destinationWidth, operation.destinationHeight}, rect))
         return kBadArgument;
     const Scales scales = outputScales(operation);
@@ -138,20 +138,20 @@ uint32_t MOP_Crop(MOP& operation, const __tag_rect& rect) {
     return kOk;
 }
 
-uint32_t MOP_Rotate(MOP& operation, int32_t degrees) {
+Result MOP_Rotate(MOP& operation, int32_t degrees) {
     const int32_t angle = (degrees % 360 + 360) % 360;
     if (angle % 90 != 0) return kBadArgument;
     if (angle != 0) turn(operation, MRotFlip2RotType(angle, kFlipNone));
     return kOk;
 }
 
-uint32_t MOP_Flip(MOP& operation, uint32_t flip) {
+Result MOP_Flip(MOP& operation, uint32_t flip) {
     if (flip > kFlipTopBottom) return kBadArgument;
     turn(operation, MRotFlip2RotType(0, flip));
     return kOk;
 }
 
-uint32_t MOP_Resize(MOP& operation, int32_t width, int32_t height) {
+Result MOP_Resize(MOP& operation, int32_t width, int32_t height) {
     if (width < 1 || height < 1) return kBadArgument;
     if (operation.destinationWidth == width && operation.destinationHeight == height) return kOk;
     double across = double(width) / operation.destinationWidth, down = double(height) / operation.destinationHeight;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "imagelib/pixels/mbitmap.h"
+#include "platform/result.h"
 
 // Crops, quarter turns, flips and resizes of one picture, folded into whole numbers. A plain value: copy it to try
 // something.
@@ -26,15 +27,15 @@ struct MOP_INFO {
     int32_t fullWidth, fullHeight;
 };
 
-uint32_t MOP_Create(int32_t width, int32_t height, MOP* operation);
-uint32_t MOP_CreateEx(double width, double height, MOP* operation);
+Result MOP_Create(int32_t width, int32_t height, MOP* operation);
+Result MOP_CreateEx(double width, double height, MOP* operation);
 MOP_INFO MOP_GetInfo(const MOP& operation);
 void MOP_GetSrcSize_Double(const MOP& operation, double* width, double* height);
 
 // Everything at once. A destination without a size gets the crop's.
-uint32_t MOP_SetInfo(MOP& operation, const __tag_rect& crop, int32_t rotation, uint32_t flip, int32_t destinationWidth,
-                     int32_t destinationHeight);
-uint32_t MOP_Crop(MOP& operation, const __tag_rect& rect);  // in pixels of the outcome
-uint32_t MOP_Rotate(MOP& operation, int32_t degrees);       // 2 for what isn't a quarter turn
-uint32_t MOP_Flip(MOP& operation, uint32_t flip);
-uint32_t MOP_Resize(MOP& operation, int32_t width, int32_t height);
+Result MOP_SetInfo(MOP& operation, const __tag_rect& crop, int32_t rotation, uint32_t flip, int32_t destinationWidth,
+                   int32_t destinationHeight);
+Result MOP_Crop(MOP& operation, const __tag_rect& rect);  // in pixels of the outcome
+Result MOP_Rotate(MOP& operation, int32_t degrees);       // 2 for what isn't a quarter turn
+Result MOP_Flip(MOP& operation, uint32_t flip);
+Result MOP_Resize(MOP& operation, int32_t width, int32_t height);

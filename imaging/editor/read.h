@@ -41,6 +41,6 @@ struct StepRead {
 };
 
 // The photo alone, in blocks when it is taller than `linesAtOnce`.
-uint32_t readPhoto(MBImgDO& photo, const Read& read, MBITMAP& output, int32_t linesAtOnce);
+Result readPhoto(MBImgDO& photo, const Read& read, MBITMAP& output, int32_t linesAtOnce);
 // Under the handle's mask, or with its opacity, over what the output holds.
-uint32_t drawUnderMask(MIMGSession& session, const Read& read, MBITMAP& output);
+Result drawUnderMask(MIMGSession& session, const Read& read, MBITMAP& output);

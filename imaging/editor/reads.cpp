@@ -44,7 +44,7 @@ __tag_rect Blocks::at(int32_t index) const {
 }
 
 // Large areas go in blocks, so that no read needs much memory.
-uint32_t readPhoto(MBImgDO& photo, const Read& read, MBITMAP& output, int32_t linesAtOnce) {
+Result readPhoto(MBImgDO& photo, const Read& read, MBITMAP& output, int32_t linesAtOnce) {
     const __tag_rect& rect = read.rect;
     const bool isLarge = int64_t{widthOf(rect)} * heightOf(rect) >= kBlockPixels;
     if (read.fast || heightOf(rect) <= linesAtOnce || !isLarge)
@@ -64,7 +64,7 @@ namespace {
 
 // --- One request
 
-uint32_t prepare(MIMGSession& session, const Read& read, uint32_t colorId) {
+Result prepare(MIMGSession& session, const Read& read, uint32_t colorId) {
     return MIMG_PrepareGetZoomDataEx(&session, read.zoom.cx, read.zoom.cy, &read.rect, colorId, read.fast);
 }
 
@@ -81,7 +81,7 @@ bool splitAtBackup(MIMGSession& session, const Read& read, const PixelFormat& fo
     return MUtilsSubRect4(read.rect, common.rect, parts + 1, present + 1) == kOk;
 }
 
-uint32_t readRect(MIMGSession& session, const Read& read, MBITMAP& output) {
+Result readRect(MIMGSession& session, const Read& read, MBITMAP& output) {
     if (!session.photo || read.zoom.cx < 1 || read.zoom.cy < 1 || isEmpty(read.rect)) return kBadArgument;
     if (colorFamily(output.colorId) == kFamilyYuv && (session.processMode & 1) == 0) return kUnsupported;
     __tag_rect parts[5];
@@ -89,7 +89,7 @@ uint32_t readRect(MIMGSession& session, const Read& read, MBITMAP& output) {
     PixelFormat format;
     ZEL_TRY(PixelFormat::of(output.colorId, &format));
     if (read.splitsAtBackup && splitAtBackup(session, read, format, parts, present)) {
-        uint32_t result = kOk;
+        Result result = kOk;
         for (int i = 0; i < 5 && result == kOk; ++i) {
             if (!present[i]) continue;
             Read part = {read.zoom, parts[i], read.fast, false, i == 0, read.lines};
@@ -109,8 +109,8 @@ bool hasRoom(const MBITMAP& output, const __tag_rect& rect) {
     return output.plane[0] && output.width >= widthOf(rect) && output.height >= heightOf(rect);
 }
 
-uint32_t readAtOnce(MIMG_HANDLE image, __tag_size zoom, const __tag_rect* rect, MBITMAP* output, bool use, bool update,
-                    bool fast) {
+Result readAtOnce(MIMG_HANDLE image, __tag_size zoom, const __tag_rect* rect, MBITMAP* output, bool use, bool update,
+                  bool fast) {
     if (!image || !rect || !output || !hasRoom(*output, *rect)) return kBadArgument;
     const BackupUse backups(image->photo, use, update);
     image->steps = nullptr;
@@ -119,7 +119,7 @@ uint32_t readAtOnce(MIMG_HANDLE image, __tag_size zoom, const __tag_rect* rect, 
 
 // --- In steps
 
-uint32_t plan(MIMGSession& session, StepRead& steps) {
+Result plan(MIMGSession& session, StepRead& steps) {
     const bool byColumns = isOnItsSide(*session.photo);
     const Read read = {steps.zoom, steps.rect};
     __tag_rect parts[5];
@@ -137,7 +137,7 @@ uint32_t plan(MIMGSession& session, StepRead& steps) {
     return kOk;
 }
 
-uint32_t doStep(MIMGSession& session, StepRead& steps) {
+Result doStep(MIMGSession& session, StepRead& steps) {
     if (steps.next == steps.parts[0].count && steps.prepared != steps.rect) {
         ZEL_TRY(prepare(session, {steps.zoom, steps.rect}, steps.output.colorId));
         steps.prepared = steps.rect;
@@ -152,37 +152,37 @@ uint32_t doStep(MIMGSession& session, StepRead& steps) {
 
 }  // namespace
 
-uint32_t MIMG_GetZoomData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                          MBITMAP* output) {
+Result MIMG_GetZoomData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                        MBITMAP* output) {
     return readAtOnce(image, {zoomWidth, zoomHeight}, rect, output, false, false, false);
 }
 
-uint32_t MIMG_GetZoomDataFast(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                              MBITMAP* output) {
+Result MIMG_GetZoomDataFast(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                            MBITMAP* output) {
     return readAtOnce(image, {zoomWidth, zoomHeight}, rect, output, true, false, true);
 }
 
-uint32_t MIMG_GetZoomDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                            MBITMAP* output, uint32_t useBackup, uint32_t updateBackup) {
+Result MIMG_GetZoomDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                          MBITMAP* output, uint32_t useBackup, uint32_t updateBackup) {
     return readAtOnce(image, {zoomWidth, zoomHeight}, rect, output, useBackup != 0, updateBackup != 0, false);
 }
 
-uint32_t MIMG_GetPlainData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                           MBITMAP* output) {
+Result MIMG_GetPlainData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                         MBITMAP* output) {
     if (!rect || !output || !hasRoom(*output, *rect) || zoomWidth < 1 || zoomHeight < 1) return kBadArgument;
     return withPhoto(image, [&](MBImgDO& photo) {
         const BackupUse backups(&photo, false, false);
         image->steps = nullptr;
         const MOPACITYINFO opacity = photo.opacity;
         MOpacityInfoSet(&photo.opacity, 100);
-        const uint32_t result = readPhoto(photo, {{zoomWidth, zoomHeight}, *rect}, *output, kLines);
+        const Result result = readPhoto(photo, {{zoomWidth, zoomHeight}, *rect}, *output, kLines);
         photo.opacity = opacity;
         return result;
     });
 }
 
-uint32_t MIMG_GetZoomDataStart(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                               MBITMAP* output, uint32_t useBackup, uint32_t updateBackup, int32_t* steps) {
+Result MIMG_GetZoomDataStart(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                             MBITMAP* output, uint32_t useBackup, uint32_t updateBackup, int32_t* steps) {
     if (!image) return kBadArgument;
     image->steps = nullptr;
     if (!image->photo || !rect || !output || !hasRoom(*output, *rect) || zoomWidth < 1 || zoomHeight < 1)
@@ -201,7 +201,7 @@ uint32_t MIMG_GetZoomDataStart(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoo
     return kOk;
 }
 
-uint32_t MIMG_GetZoomDataDoStep(MIMG_HANDLE image) {
+Result MIMG_GetZoomDataDoStep(MIMG_HANDLE image) {
     if (!image) return kBadArgument;
     if (!image->steps) return kNotReady;
     StepRead& steps = *image->steps;
@@ -211,20 +211,20 @@ uint32_t MIMG_GetZoomDataDoStep(MIMG_HANDLE image) {
     return ++steps.next < steps.steps ? kOk : kFinished;
 }
 
-uint32_t MIMG_PrepareGetZoomData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                                 uint32_t colorId) {
+Result MIMG_PrepareGetZoomData(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                               uint32_t colorId) {
     return MIMG_PrepareGetZoomDataEx(image, zoomWidth, zoomHeight, rect, colorId, 0);
 }
 
-uint32_t MIMG_PrepareGetZoomDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
-                                   uint32_t colorId, uint32_t fast) {
+Result MIMG_PrepareGetZoomDataEx(MIMG_HANDLE image, int32_t zoomWidth, int32_t zoomHeight, const __tag_rect* rect,
+                                 uint32_t colorId, uint32_t fast) {
     if (!rect) return kBadArgument;
     return withPhoto(image, [&](MBImgDO& photo) {
         return BaseImg_PrepareGetData(photo, zoomWidth, zoomHeight, *rect, colorId, fast != 0);
     });
 }
 
-uint32_t MIMG_FitInDataBackupPrepare(MIMG_HANDLE image, int32_t width, int32_t height, uint32_t colorId) {
+Result MIMG_FitInDataBackupPrepare(MIMG_HANDLE image, int32_t width, int32_t height, uint32_t colorId) {
     if (width < 1 || height < 1) return kBadArgument;
     return withPhoto(image, [&](MBImgDO& photo) {
         const __tag_rect all = {0, 0, width, height};
@@ -249,14 +249,14 @@ uint32_t MIMG_FitInDataBackupPrepare(MIMG_HANDLE image, int32_t width, int32_t h
     });
 }
 
-uint32_t MIMG_GetMarkedStateData(MIMG_HANDLE image, int32_t, int32_t, const __tag_rect*, MBITMAP*) {
+Result MIMG_GetMarkedStateData(MIMG_HANDLE image, int32_t, int32_t, const __tag_rect*, MBITMAP*) {
     return image ? kNotReady : kBadArgument;
 }
 
-uint32_t MIMG_GetMarkedStateDataFast(MIMG_HANDLE image, int32_t, int32_t, const __tag_rect*, MBITMAP*) {
+Result MIMG_GetMarkedStateDataFast(MIMG_HANDLE image, int32_t, int32_t, const __tag_rect*, MBITMAP*) {
     return image ? kNotReady : kBadArgument;
 }
 
-uint32_t MIMG_GetMarkedStateDataEx(MIMG_HANDLE image, int32_t, int32_t, const __tag_rect*, MBITMAP*, uint32_t) {
+Result MIMG_GetMarkedStateDataEx(MIMG_HANDLE image, int32_t, int32_t, const __tag_rect*, MBITMAP*, uint32_t) {
     return image ? kNotReady : kBadArgument;
 }

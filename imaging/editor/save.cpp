@@ -45,13 +45,13 @@ uint32_t bandColor(const MIMGSession& session, uint32_t fileFormat) {
     return session.colorId;
 }
 
-uint32_t openEncoder(MIMGSession& session, SaveRun& save, uint32_t fileFormat, uint32_t colorId, uint32_t quality) {
+Result openEncoder(MIMGSession& session, SaveRun& save, uint32_t fileFormat, uint32_t colorId, uint32_t quality) {
     const auto set = [&](uint32_t id, void* value, size_t size) {
         return MIEnc_SetProp(save.encoder, id, value, static_cast<int32_t>(size));
     };
     const int32_t height = session.value24 ? static_cast<int32_t>(session.value25) : save.size.cy;
     uint32_t bands = colorId, range = 0, wholeBmp = 1;
-    uint32_t result =
+    Result result =
         MIEnc_Create(session.manager, save.stream, fileFormat, save.size.cx, height, colorId, &save.encoder);
     if (result == kOk && session.value24) result = set(kPropJoinableStrips, &session.value24, sizeof session.value24);
     if (result == kOk) result = set(kPropColor, &bands, sizeof bands);
@@ -65,8 +65,8 @@ uint32_t openEncoder(MIMGSession& session, SaveRun& save, uint32_t fileFormat, u
     return result;
 }
 
-uint32_t startFile(MIMGSession& session, SaveRun& save, uint32_t destinationType, uint32_t fileFormat,
-                   const void* destination, uint32_t quality) {
+Result startFile(MIMGSession& session, SaveRun& save, uint32_t destinationType, uint32_t fileFormat,
+                 const void* destination, uint32_t quality) {
     __tag_size size;
     ZEL_TRY(MIMG_GetSize(&session, &size.cx, &size.cy));
     planBands(save, size);
@@ -84,13 +84,13 @@ uint32_t startFile(MIMGSession& session, SaveRun& save, uint32_t destinationType
     return openEncoder(session, save, fileFormat, colorId, quality);
 }
 
-uint32_t startBitmap(SaveRun& save, const void* destination) {
+Result startBitmap(SaveRun& save, const void* destination) {
     save.bitmap = *static_cast<const MBITMAP*>(destination);
     planBands(save, {save.bitmap.width, save.bitmap.height});
     return PixelFormat::of(save.bitmap.colorId, &save.format);
 }
 
-uint32_t saveBand(MIMGSession& session, SaveRun& save) {
+Result saveBand(MIMGSession& session, SaveRun& save) {
     const __tag_size size = save.size;
     const int32_t top = save.done * save.bandHeight;
     const __tag_rect rect = {0, top, size.cx, std::min(top + save.bandHeight, size.cy)};
@@ -111,9 +111,9 @@ uint32_t saveBand(MIMGSession& session, SaveRun& save) {
 }
 
 // What isn't complete is no failure of its own: it was given up, or the step that failed has told.
-uint32_t finish(SaveRun& save, uint32_t* complete) {
+Result finish(SaveRun& save, uint32_t* complete) {
     const bool isWritten = save.steps > 0 && save.done == save.steps;
-    uint32_t result = MUtils_JPGEncodeDestory(std::exchange(save.encoder, nullptr));
+    Result result = MUtils_JPGEncodeDestory(std::exchange(save.encoder, nullptr));
     if (!isWritten) return kOk;
     if (result == kOk && save.stream && !MStreamFlush(save.stream)) result = kWriteFailed;
     if (result == kOk && save.file && !save.file->commit()) result = kWriteFailed;
@@ -123,8 +123,8 @@ uint32_t finish(SaveRun& save, uint32_t* complete) {
 
 }  // namespace
 
-uint32_t MIMG_SaveStart(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, const void* destination,
-                        uint32_t quality, int32_t* steps) {
+Result MIMG_SaveStart(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, const void* destination,
+                      uint32_t quality, int32_t* steps) {
     if (!image || !destination || !steps || quality > 100) return kBadArgument;
     uint32_t complete;
     MIMG_SaveEnd(image, &complete);
@@ -155,22 +155,22 @@ uint32_t MIMG_SaveStart(MIMG_HANDLE image, uint32_t destinationType, uint32_t fi
     return kOk;
 }
 
-uint32_t MIMG_SaveDoStep(MIMG_HANDLE image) {
+Result MIMG_SaveDoStep(MIMG_HANDLE image) {
     if (!image || !image->save) return kBadArgument;
     SaveRun& save = *image->save;
     if (save.done >= save.steps) return kFinished;
-    const uint32_t result = saveBand(*image, save);
+    const Result result = saveBand(*image, save);
     if (result == kOk) ++save.done;
     return result;
 }
 
-uint32_t MIMG_SaveEnd(MIMG_HANDLE image, uint32_t* complete) {
+Result MIMG_SaveEnd(MIMG_HANDLE image, uint32_t* complete) {
     if (!image || !complete) return kBadArgument;
     *complete = 0;
     image->maskCopy = nullptr;
     if (!image->save) return kOk;
     const std::unique_ptr<SaveRun> save = std::move(image->save);
-    const uint32_t result = finish(*save, complete);
+    const Result result = finish(*save, complete);
     MBImgDO& photo = *image->photo;
     dropBand(photo);
     BaseImg_ForbidCacheFile(photo, false);
@@ -180,11 +180,11 @@ uint32_t MIMG_SaveEnd(MIMG_HANDLE image, uint32_t* complete) {
     return result;
 }
 
-uint32_t MIMG_Save(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, const void* destination,
-                   uint32_t quality) {
+Result MIMG_Save(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, const void* destination,
+                 uint32_t quality) {
     int32_t steps = 0;
     ZEL_TRY(MIMG_SaveStart(image, destinationType, fileFormat, destination, quality, &steps));
-    uint32_t result = kOk, complete = 0;
+    Result result = kOk, complete = 0;
     for (int32_t i = 1; i <= steps && result == kOk; ++i) {
         result = MIMG_SaveDoStep(image);
         if (result == kOk && image->progress && image->progress(toI32(100.0 * i / steps), image->progressUser) != 0)
@@ -196,7 +196,7 @@ uint32_t MIMG_Save(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFor
     return result != kOk ? result : ended;
 }
 
-uint32_t MImgSave2Bitmap(MIMG_HANDLE image, MBITMAP* bitmap) {
+Result MImgSave2Bitmap(MIMG_HANDLE image, MBITMAP* bitmap) {
     if (!image || !bitmap) return kBadArgument;
     int32_t width, height;
     ZEL_TRY(MIMG_GetSize(image, &width, &height));
@@ -210,16 +210,16 @@ uint32_t MIMG_GetSaveStepsEstimated(MIMG_HANDLE, int32_t height) {
 
 // --- Saving by moving blocks, which nobody can do here
 
-uint32_t MIMG_IsCanSaveTransform(MIMG_HANDLE image, uint32_t, uint32_t fileFormat, uint32_t, const void*, void*,
-                                 uint32_t, int32_t* steps, uint32_t* can) {
+Result MIMG_IsCanSaveTransform(MIMG_HANDLE image, uint32_t, uint32_t fileFormat, uint32_t, const void*, void*, uint32_t,
+                               int32_t* steps, uint32_t* can) {
     if (!image || !can) return kBadArgument;
     *can = 0;
     if (steps) *steps = 0;
     return fileFormat == kFormatJpeg && image->isJpeg && image->isLosslessJpeg ? kOk : kFailed;
 }
 
-uint32_t MIMG_GetSaveTransfrom(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, uint32_t quality,
-                               const void* destination, uint32_t* can, void* crop) {
+Result MIMG_GetSaveTransfrom(MIMG_HANDLE image, uint32_t destinationType, uint32_t fileFormat, uint32_t quality,
+                             const void* destination, uint32_t* can, void* crop) {
     if (can) *can = 0;
     if (!image || !can) return kBadArgument;
     if (destinationType != kImageFile && destinationType != kImageStream) return kUnsupported;
@@ -259,7 +259,7 @@ int32_t indexSteps(const MBImgDO& photo, __tag_size* scanned) {
 
 }  // namespace
 
-uint32_t MIMG_IsNeedCreateIndex(MIMG_HANDLE image, int32_t* steps, MIMGIndexRecord** record) {
+Result MIMG_IsNeedCreateIndex(MIMG_HANDLE image, int32_t* steps, MIMGIndexRecord** record) {
     if (!steps || !record) return kBadArgument;
     *steps = 0;
     *record = nullptr;
@@ -271,7 +271,7 @@ uint32_t MIMG_IsNeedCreateIndex(MIMG_HANDLE image, int32_t* steps, MIMGIndexReco
     });
 }
 
-uint32_t MIMG_CreateIndexDoStep(MIMG_HANDLE image, MIMGIndexRecord* record) {
+Result MIMG_CreateIndexDoStep(MIMG_HANDLE image, MIMGIndexRecord* record) {
     if (!image || !record) return kBadArgument;
     const MComponentHandle decoder = image->photo ? image->photo->decoder : nullptr;
     if (!decoder || record->done >= record->steps) return kOk;

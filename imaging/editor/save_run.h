@@ -32,4 +32,4 @@ struct SaveRun {
 };
 
 // The edited photo at its own size, as much of it as the bitmap has room for.
-uint32_t MImgSave2Bitmap(MIMG_HANDLE image, MBITMAP* bitmap);
+Result MImgSave2Bitmap(MIMG_HANDLE image, MBITMAP* bitmap);

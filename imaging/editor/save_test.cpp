@@ -85,7 +85,7 @@ TEST_F(Saving, SaysWhenTheDiskIsFull) {
     const auto handler = signal(SIGXFSZ, SIG_IGN);
     const rlimit small = {20000, before.rlim_max};
     setrlimit(RLIMIT_FSIZE, &small);
-    uint32_t result = MIMG_SaveStart(image, kImageFile, 0, path.c_str(), 90, &steps);
+    Result result = MIMG_SaveStart(image, kImageFile, 0, path.c_str(), 90, &steps);
     for (int i = 0; i < steps && result == kOk; ++i) result = MIMG_SaveDoStep(image);
     const uint32_t ended = MIMG_SaveEnd(image, &complete);
     setrlimit(RLIMIT_FSIZE, &before);

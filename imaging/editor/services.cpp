@@ -13,13 +13,13 @@
 
 // --- Stack
 
-uint32_t MStack_Push(MSTACK& stack, const void* item, uint32_t size) {
+Result MStack_Push(MSTACK& stack, const void* item, uint32_t size) {
     const auto* const bytes = static_cast<const uint8_t*>(item);
     stack.items.emplace_back(bytes, bytes + size);
     return kOk;
 }
 
-uint32_t MStack_Pop(MSTACK& stack, void* item, uint32_t size) {
+Result MStack_Pop(MSTACK& stack, void* item, uint32_t size) {
     if (stack.items.empty()) return kNotReady;
     const std::vector<uint8_t>& top = stack.items.back();
     if (top.size() != size) return kBadArgument;
@@ -28,7 +28,7 @@ uint32_t MStack_Pop(MSTACK& stack, void* item, uint32_t size) {
     return kOk;
 }
 
-uint32_t MStack_GetTopItem(const MSTACK& stack, const void** item, uint32_t* size) {
+Result MStack_GetTopItem(const MSTACK& stack, const void** item, uint32_t* size) {
     if (stack.items.empty()) return kNotReady;
     if (item) *item = stack.items.back().data();
     if (size) *size = static_cast<uint32_t>(stack.items.back().size());
@@ -37,14 +37,14 @@ uint32_t MStack_GetTopItem(const MSTACK& stack, const void** item, uint32_t* siz
 
 // --- Progress
 
-uint32_t MProgressInit(ZMCMHandle manager) {
+Result MProgressInit(ZMCMHandle manager) {
     const double none = 0;
     const int32_t never = -1;
     ZEL_TRY(MProgressPerfDataSet(manager, &none, &none));
     return ZMCM_SetGlobalData(manager, kSharedEditorProgressLast, &never, sizeof never);
 }
 
-uint32_t MProgressNotify(ZMCMHandle manager, MIMGProgressProc progress, int32_t percent, void* user) {
+Result MProgressNotify(ZMCMHandle manager, MIMGProgressProc progress, int32_t percent, void* user) {
     if (!manager || !progress) return kBadArgument;
     int32_t shown = std::min(percent, 100);
     const auto last = sharedValue<int32_t>(manager, kSharedEditorProgressLast);
@@ -56,24 +56,24 @@ uint32_t MProgressNotify(ZMCMHandle manager, MIMGProgressProc progress, int32_t 
     return stops ? kStopped : kOk;
 }
 
-uint32_t MProgressUninit(ZMCMHandle manager, MIMGProgressProc progress, void* user) {
+Result MProgressUninit(ZMCMHandle manager, MIMGProgressProc progress, void* user) {
     if (progress) MProgressNotify(manager, progress, 100, user);
     return MProgressInit(manager);
 }
 
-uint32_t MProgressPerfDataSet(ZMCMHandle manager, const double* total, const double* done) {
+Result MProgressPerfDataSet(ZMCMHandle manager, const double* total, const double* done) {
     if (total) ZEL_TRY(ZMCM_SetGlobalData(manager, kSharedEditorProgressTime1, total, sizeof *total));
     return done ? ZMCM_SetGlobalData(manager, kSharedEditorProgressTime2, done, sizeof *done) : kOk;
 }
 
-uint32_t MProgressPerfDataGet(ZMCMHandle manager, double* total, double* done) {
+Result MProgressPerfDataGet(ZMCMHandle manager, double* total, double* done) {
     if (total) ZEL_TRY(ZMCM_GetGlobalData(manager, kSharedEditorProgressTime1, total, sizeof *total));
     return done ? ZMCM_GetGlobalData(manager, kSharedEditorProgressTime2, done, sizeof *done) : kOk;
 }
 
 // --- Bitmaps in virtual memory
 
-uint32_t MdBitmapVMM_Init(MBITMAP_VMM* bitmap, VMMHandle vmm, uint32_t colorId, int32_t width, int32_t height) {
+Result MdBitmapVMM_Init(MBITMAP_VMM* bitmap, VMMHandle vmm, uint32_t colorId, int32_t width, int32_t height) {
     if (!bitmap || width < 1 || height < 1) return kBadArgument;
     *bitmap = {{colorId, width, height, {}, {}}, vmm, nullptr};
     if (!vmm) return kOk;
@@ -82,8 +82,8 @@ uint32_t MdBitmapVMM_Init(MBITMAP_VMM* bitmap, VMMHandle vmm, uint32_t colorId, 
     return MGetLineBytes(format, width, bitmap->pitch);
 }
 
-uint32_t MdBitmapVMM_InitFromMemory(MBITMAP_VMM* bitmap, VMMHandle vmm, VMMBlockHandle block, uint32_t colorId,
-                                    int32_t width, int32_t height, const int32_t pitch[3]) {
+Result MdBitmapVMM_InitFromMemory(MBITMAP_VMM* bitmap, VMMHandle vmm, VMMBlockHandle block, uint32_t colorId,
+                                  int32_t width, int32_t height, const int32_t pitch[3]) {
     if (!bitmap || width < 1 || height < 1) return kBadArgument;
     PixelFormat format;
     ZEL_TRY(PixelFormat::of(colorId, &format));
@@ -92,7 +92,7 @@ uint32_t MdBitmapVMM_InitFromMemory(MBITMAP_VMM* bitmap, VMMHandle vmm, VMMBlock
     return kOk;
 }
 
-uint32_t MdBitmapVMM_Alloc(MBITMAP_VMM* bitmap, uint32_t priority) {
+Result MdBitmapVMM_Alloc(MBITMAP_VMM* bitmap, uint32_t priority) {
     if (!bitmap) return kBadArgument;
     if (!bitmap->vmm) return MdBitmapAlloc(bitmap);
     PixelFormat format;
@@ -104,7 +104,7 @@ uint32_t MdBitmapVMM_Alloc(MBITMAP_VMM* bitmap, uint32_t priority) {
 
 namespace {
 
-uint32_t lock(MBITMAP_VMM* bitmap, uint32_t (*lockBlock)(VMMHandle, VMMBlockHandle, void**)) {
+Result lock(MBITMAP_VMM* bitmap, uint32_t (*lockBlock)(VMMHandle, VMMBlockHandle, void**)) {
     if (!bitmap) return kBadArgument;
     if (!bitmap->vmm || !bitmap->block) return kOk;
     PixelFormat format;
@@ -121,10 +121,10 @@ uint32_t lock(MBITMAP_VMM* bitmap, uint32_t (*lockBlock)(VMMHandle, VMMBlockHand
 
 }  // namespace
 
-uint32_t MdBitmapVMM_Lock(MBITMAP_VMM* bitmap) { return lock(bitmap, VMM_Lock); }
-uint32_t MdBitmapVMM_Lock2(MBITMAP_VMM* bitmap) { return lock(bitmap, VMM_Lock2); }
+Result MdBitmapVMM_Lock(MBITMAP_VMM* bitmap) { return lock(bitmap, VMM_Lock); }
+Result MdBitmapVMM_Lock2(MBITMAP_VMM* bitmap) { return lock(bitmap, VMM_Lock2); }
 
-uint32_t MdBitmapVMM_Unlock(MBITMAP_VMM* bitmap, uint32_t modified) {
+Result MdBitmapVMM_Unlock(MBITMAP_VMM* bitmap, uint32_t modified) {
     if (!bitmap) return kBadArgument;
     if (!bitmap->vmm) return kOk;
     if (bitmap->block) VMM_Unlock(bitmap->vmm, bitmap->block, modified);
@@ -132,7 +132,7 @@ uint32_t MdBitmapVMM_Unlock(MBITMAP_VMM* bitmap, uint32_t modified) {
     return kOk;
 }
 
-uint32_t MdBitmapVMM_Free(MBITMAP_VMM* bitmap) {
+Result MdBitmapVMM_Free(MBITMAP_VMM* bitmap) {
     if (!bitmap) return kBadArgument;
     MdBitmapVMM_Unlock(bitmap, 0);
     if (!bitmap->vmm)
@@ -143,19 +143,19 @@ uint32_t MdBitmapVMM_Free(MBITMAP_VMM* bitmap) {
     return kOk;
 }
 
-uint32_t MVMM_Bitmap2Bitmap(ZMCMHandle manager, MBITMAP_VMM* destination, MBITMAP_VMM* source) {
+Result MVMM_Bitmap2Bitmap(ZMCMHandle manager, MBITMAP_VMM* destination, MBITMAP_VMM* source) {
     if (!destination || !source || destination->width != source->width || destination->height != source->height)
         return kBadArgument;
     BitmapLock to(destination), from(source);
     if (to.result != kOk || from.result != kOk) return to.result != kOk ? to.result : from.result;
     const __tag_rect all = {0, 0, source->width, source->height};
-    const uint32_t result = MUtilsBitmap2Bitmap(manager, source, destination, &all, &all);
+    const Result result = MUtilsBitmap2Bitmap(manager, source, destination, &all, &all);
     to.modified = result == kOk;
     return result;
 }
 
-uint32_t makeSharedBitmap(VMMHandle vmm, uint32_t colorId, int32_t width, int32_t height, uint32_t priority,
-                          SharedBitmap* bitmap) {
+Result makeSharedBitmap(VMMHandle vmm, uint32_t colorId, int32_t width, int32_t height, uint32_t priority,
+                        SharedBitmap* bitmap) {
     const SharedBitmap made(new MBITMAP_VMM{}, [](MBITMAP_VMM* last) {
         MdBitmapVMM_Free(last);
         delete last;
@@ -166,13 +166,12 @@ uint32_t makeSharedBitmap(VMMHandle vmm, uint32_t colorId, int32_t width, int32_
     return kOk;
 }
 
-uint32_t MUtils_ConvertStream2VMMStream(VMMHandle vmm, MStreamHandle stream, VMMBlockHandle* block,
-                                        MStreamHandle* copy) {
+Result MUtils_ConvertStream2VMMStream(VMMHandle vmm, MStreamHandle stream, VMMBlockHandle* block, MStreamHandle* copy) {
     if (!vmm || !stream || !block || !copy) return kBadArgument;
     const uint32_t size = MStreamGetSize(stream), position = MStreamTell(stream);
     void* memory = nullptr;
     ZEL_TRY(VMM_Alloc(vmm, size, 2, block));
-    uint32_t result = VMM_Lock(vmm, *block, &memory);
+    Result result = VMM_Lock(vmm, *block, &memory);
     if (result == kOk) {
         const bool complete = MStreamSeek(stream, kFromStart, 0) == 0 && MStreamRead(stream, memory, size) == size;
         *copy = complete ? MStreamOpenFromMemoryBlock(memory, size) : nullptr;
@@ -188,12 +187,12 @@ uint32_t MUtils_ConvertStream2VMMStream(VMMHandle vmm, MStreamHandle stream, VMM
 
 // --- Codecs
 
-uint32_t MUtils_JPGEncodeCreate(ZMCMHandle manager, MIEncHandle* encoder, MStreamHandle stream, uint32_t fileFormat,
-                                int32_t width, int32_t height, uint32_t colorId, uint32_t quality, uint32_t bandColor) {
+Result MUtils_JPGEncodeCreate(ZMCMHandle manager, MIEncHandle* encoder, MStreamHandle stream, uint32_t fileFormat,
+                              int32_t width, int32_t height, uint32_t colorId, uint32_t quality, uint32_t bandColor) {
     if (!manager || !encoder || !stream || !fileFormat) return kBadArgument;
     *encoder = nullptr;
     uint32_t range = 0;
-    uint32_t result = MIEnc_Create(manager, stream, fileFormat, width, height, colorId, encoder);
+    Result result = MIEnc_Create(manager, stream, fileFormat, width, height, colorId, encoder);
     if (result == kOk) result = MUtils_GetITURMask(manager, &range);
     if (result == kOk) result = MIEnc_SetProp(*encoder, kPropYuvRange, &range, sizeof range);
     if (result == kOk) result = MIEnc_SetProp(*encoder, kPropQuality, &quality, sizeof quality);
@@ -205,13 +204,13 @@ uint32_t MUtils_JPGEncodeCreate(ZMCMHandle manager, MIEncHandle* encoder, MStrea
     return result;
 }
 
-uint32_t MUtils_JPGEncodeScanlines(MIEncHandle encoder, const MBITMAP& band) {
+Result MUtils_JPGEncodeScanlines(MIEncHandle encoder, const MBITMAP& band) {
     if (!encoder) return kBadArgument;
     int32_t lines = band.height;
     return MIEnc_Scanlines(encoder, band.plane, band.pitch, &lines);
 }
 
-uint32_t MUtils_JPGEncodeDestory(MIEncHandle encoder) { return encoder ? MIEnc_Destroy(encoder) : kOk; }
+Result MUtils_JPGEncodeDestory(MIEncHandle encoder) { return encoder ? MIEnc_Destroy(encoder) : kOk; }
 
 uint32_t MGetCodecSubType(uint32_t fileFormat) {
     switch (fileFormat) {
@@ -230,14 +229,14 @@ uint32_t MGetCodecSubType(uint32_t fileFormat) {
     }
 }
 
-uint32_t MUtils_DecodeInit(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MComponentHandle* decoder) {
+Result MUtils_DecodeInit(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MComponentHandle* decoder) {
     *decoder = nullptr;
     const uint32_t subtype = MGetCodecSubType(fileFormat);
     if (subtype == 0) return kBadArgument;
     const uint32_t position = MStreamTell(stream);
     uint32_t ids[10] = {};
     ZEL_TRY(MdUtilsFindCodecComponents(manager, kTypeDecoder | subtype, ids, std::size(ids)));
-    uint32_t result = kUnsupported;
+    Result result = kUnsupported;
     for (const uint32_t id : ids) {
         if (id == 0) break;
         result = ZMCM_CreateComponent(manager, id, decoder);
@@ -257,7 +256,7 @@ void releaseDecoder(MComponentHandle* decoder) {
     *decoder = nullptr;
 }
 
-uint32_t MUtils_GetDataSourceImgFomat(uint32_t sourceType, const void* source, uint32_t* fileFormat) {
+Result MUtils_GetDataSourceImgFomat(uint32_t sourceType, const void* source, uint32_t* fileFormat) {
     if (sourceType != kImageFile && sourceType != kImageStream) return kBadArgument;
     const bool isFile = sourceType == kImageFile;
     const MStreamHandle stream = isFile ? MStreamOpenFromFileS(static_cast<const char*>(source), kOpenToRead)
@@ -266,7 +265,7 @@ uint32_t MUtils_GetDataSourceImgFomat(uint32_t sourceType, const void* source, u
     const uint32_t position = MStreamTell(stream);
     MStreamSeek(stream, kFromStart, 0);
     uint32_t found = 0;
-    const uint32_t result = MdUtilsGetImgInfo(stream, &found, nullptr, nullptr);
+    const Result result = MdUtilsGetImgInfo(stream, &found, nullptr, nullptr);
     if (result == kOk) *fileFormat = found;
     if (isFile)
         MStreamClose(stream);
@@ -275,17 +274,17 @@ uint32_t MUtils_GetDataSourceImgFomat(uint32_t sourceType, const void* source, u
     return result;
 }
 
-uint32_t MSetDrDefProp(MIDRHandle reader) {
+Result MSetDrDefProp(MIDRHandle reader) {
     const uint32_t even = 1;
     return MIDR_SetProp(reader, kReaderEvenSizes, &even, sizeof even);
 }
 
-uint32_t CreateMIMGFormData(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t sourceType,
-                            const void* source, MIMG_HANDLE* image) {
+Result CreateMIMGFormData(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t sourceType,
+                          const void* source, MIMG_HANDLE* image) {
     if (!source || !image) return kBadArgument;
     MIMG_HANDLE made = nullptr;
     ZEL_TRY(MIMG_CreateEx(context, vmm, manager, 0, &made));
-    if (const uint32_t result = MIMG_Init(made, sourceType, kFormatUnknown, source)) {
+    if (const Result result = MIMG_Init(made, sourceType, kFormatUnknown, source)) {
         MIMG_Destroy(made);
         return result;
     }

@@ -16,19 +16,19 @@
 struct MSTACK {
     std::vector<std::vector<uint8_t>> items;
 };
-uint32_t MStack_Push(MSTACK& stack, const void* item, uint32_t size);
-uint32_t MStack_Pop(MSTACK& stack, void* item, uint32_t size);  // 2 for another size than the item's
-uint32_t MStack_GetTopItem(const MSTACK& stack, const void** item, uint32_t* size);
+Result MStack_Push(MSTACK& stack, const void* item, uint32_t size);
+Result MStack_Pop(MSTACK& stack, void* item, uint32_t size);  // 2 for another size than the item's
+Result MStack_GetTopItem(const MSTACK& stack, const void** item, uint32_t* size);
 
 // --- Progress. The last percentage lies in the component manager's store, so nested work reports as one.
 
-uint32_t MProgressInit(ZMCMHandle manager);
+Result MProgressInit(ZMCMHandle manager);
 // Only what differs from the last report reaches the callback. kStopped when that wants to stop.
-uint32_t MProgressNotify(ZMCMHandle manager, MIMGProgressProc progress, int32_t percent, void* user);
-uint32_t MProgressUninit(ZMCMHandle manager, MIMGProgressProc progress, void* user);
+Result MProgressNotify(ZMCMHandle manager, MIMGProgressProc progress, int32_t percent, void* user);
+Result MProgressUninit(ZMCMHandle manager, MIMGProgressProc progress, void* user);
 // How much work there is, and how much of it is done; each may be null.
-uint32_t MProgressPerfDataSet(ZMCMHandle manager, const double* total, const double* done);
-uint32_t MProgressPerfDataGet(ZMCMHandle manager, double* total, double* done);
+Result MProgressPerfDataSet(ZMCMHandle manager, const double* total, const double* done);
+Result MProgressPerfDataGet(ZMCMHandle manager, double* total, double* done);
 
 // --- Bitmaps whose pixels can be swapped out. Planes are there only between lock and unlock. Locks aren't counted.
 
@@ -36,21 +36,21 @@ struct MBITMAP_VMM : MBITMAP {
     VMMHandle vmm;  // null: an ordinary bitmap, for which locks do nothing
     VMMBlockHandle block;
 };
-uint32_t MdBitmapVMM_Init(MBITMAP_VMM* bitmap, VMMHandle vmm, uint32_t colorId, int32_t width, int32_t height);
-uint32_t MdBitmapVMM_InitFromMemory(MBITMAP_VMM* bitmap, VMMHandle vmm, VMMBlockHandle block, uint32_t colorId,
-                                    int32_t width, int32_t height, const int32_t pitch[3]);
-uint32_t MdBitmapVMM_Alloc(MBITMAP_VMM* bitmap, uint32_t priority);
-uint32_t MdBitmapVMM_Lock(MBITMAP_VMM* bitmap);
-uint32_t MdBitmapVMM_Lock2(MBITMAP_VMM* bitmap);  // to overwrite all of it
-uint32_t MdBitmapVMM_Unlock(MBITMAP_VMM* bitmap, uint32_t modified);
-uint32_t MdBitmapVMM_Free(MBITMAP_VMM* bitmap);
+Result MdBitmapVMM_Init(MBITMAP_VMM* bitmap, VMMHandle vmm, uint32_t colorId, int32_t width, int32_t height);
+Result MdBitmapVMM_InitFromMemory(MBITMAP_VMM* bitmap, VMMHandle vmm, VMMBlockHandle block, uint32_t colorId,
+                                  int32_t width, int32_t height, const int32_t pitch[3]);
+Result MdBitmapVMM_Alloc(MBITMAP_VMM* bitmap, uint32_t priority);
+Result MdBitmapVMM_Lock(MBITMAP_VMM* bitmap);
+Result MdBitmapVMM_Lock2(MBITMAP_VMM* bitmap);  // to overwrite all of it
+Result MdBitmapVMM_Unlock(MBITMAP_VMM* bitmap, uint32_t modified);
+Result MdBitmapVMM_Free(MBITMAP_VMM* bitmap);
 // Bitmaps of equal size.
-uint32_t MVMM_Bitmap2Bitmap(ZMCMHandle manager, MBITMAP_VMM* destination, MBITMAP_VMM* source);
+Result MVMM_Bitmap2Bitmap(ZMCMHandle manager, MBITMAP_VMM* destination, MBITMAP_VMM* source);
 
 // Pixels that several may hold on to.
 using SharedBitmap = std::shared_ptr<MBITMAP_VMM>;
-uint32_t makeSharedBitmap(VMMHandle vmm, uint32_t colorId, int32_t width, int32_t height, uint32_t priority,
-                          SharedBitmap* bitmap);
+Result makeSharedBitmap(VMMHandle vmm, uint32_t colorId, int32_t width, int32_t height, uint32_t priority,
+                        SharedBitmap* bitmap);
 
 class BitmapLock {
 public:
@@ -69,28 +69,27 @@ private:
 };
 
 // A copy of the whole stream in a block that stays locked, and a stream over it. Both become the caller's.
-uint32_t MUtils_ConvertStream2VMMStream(VMMHandle vmm, MStreamHandle stream, VMMBlockHandle* block,
-                                        MStreamHandle* copy);
+Result MUtils_ConvertStream2VMMStream(VMMHandle vmm, MStreamHandle stream, VMMBlockHandle* block, MStreamHandle* copy);
 
 // --- Codecs
 
-uint32_t MUtils_JPGEncodeCreate(ZMCMHandle manager, MIEncHandle* encoder, MStreamHandle stream, uint32_t fileFormat,
-                                int32_t width, int32_t height, uint32_t colorId, uint32_t quality, uint32_t bandColor);
-uint32_t MUtils_JPGEncodeScanlines(MIEncHandle encoder, const MBITMAP& band);
+Result MUtils_JPGEncodeCreate(ZMCMHandle manager, MIEncHandle* encoder, MStreamHandle stream, uint32_t fileFormat,
+                              int32_t width, int32_t height, uint32_t colorId, uint32_t quality, uint32_t bandColor);
+Result MUtils_JPGEncodeScanlines(MIEncHandle encoder, const MBITMAP& band);
 // Completes the file; a failure to write it is the answer.
-uint32_t MUtils_JPGEncodeDestory(MIEncHandle encoder);
+Result MUtils_JPGEncodeDestory(MIEncHandle encoder);
 
 uint32_t MGetCodecSubType(uint32_t fileFormat);
 // An open decoder of the format, reading the stream from where it stands. Release it with releaseDecoder.
-uint32_t MUtils_DecodeInit(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MComponentHandle* decoder);
+Result MUtils_DecodeInit(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MComponentHandle* decoder);
 void releaseDecoder(MComponentHandle* decoder);
 // Of a path or a stream, by its header.
-uint32_t MUtils_GetDataSourceImgFomat(uint32_t sourceType, const void* source, uint32_t* fileFormat);
+Result MUtils_GetDataSourceImgFomat(uint32_t sourceType, const void* source, uint32_t* fileFormat);
 // The reader's usual setting.
-uint32_t MSetDrDefProp(MIDRHandle reader);
+Result MSetDrDefProp(MIDRHandle reader);
 
 // --- An editing handle over a source, in one call
 
-uint32_t CreateMIMGFormData(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t sourceType,
-                            const void* source, MIMG_HANDLE* image);
-inline uint32_t MIMGCheckError(uint32_t code) { return code; }
+Result CreateMIMGFormData(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t sourceType,
+                          const void* source, MIMG_HANDLE* image);
+inline Result MIMGCheckError(uint32_t code) { return code; }

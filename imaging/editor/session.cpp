@@ -51,7 +51,7 @@ void releaseImage(MIMGSession& session) {
     session.path.clear();
 }
 
-uint32_t recordSource(MIMGSession& session, uint32_t sourceType, uint32_t fileFormat, const void* source) {
+Result recordSource(MIMGSession& session, uint32_t sourceType, uint32_t fileFormat, const void* source) {
     if ((sourceType == kImageFile || sourceType == kImageStream) && fileFormat == kFormatUnknown)
         ZEL_TRY(MUtils_GetDataSourceImgFomat(sourceType, source, &fileFormat));
     if (sourceType == kImageFile) {
@@ -64,10 +64,10 @@ uint32_t recordSource(MIMGSession& session, uint32_t sourceType, uint32_t fileFo
     return kOk;
 }
 
-uint32_t probeJpeg(MIMGSession& session, MStreamHandle stream) {
+Result probeJpeg(MIMGSession& session, MStreamHandle stream) {
     MIDecHandle decoder = nullptr;
     uint32_t range = 0, progressive = 0, rgb = 0, smallMcu = 0;
-    uint32_t result = MIDec_Create(session.manager, stream, kFormatJpeg, &decoder);
+    Result result = MIDec_Create(session.manager, stream, kFormatJpeg, &decoder);
     if (result == kOk) result = MUtils_GetITURMask(session.manager, &range);
     if (result == kOk) result = MIDec_SetProp(decoder, kPropYuvRange, &range, sizeof range);
     if (result == kOk) result = MIDec_GetProp(decoder, kPropSourceColor, &session.colorId, sizeof session.colorId);
@@ -83,7 +83,7 @@ uint32_t probeJpeg(MIMGSession& session, MStreamHandle stream) {
 }
 
 // What the file itself says, whatever the caller took it for.
-uint32_t probeSource(MIMGSession& session) {
+Result probeSource(MIMGSession& session) {
     session.isJpeg = session.isLosslessJpeg = false;
     session.colorId = 0;
     if (session.sourceType == kImageBitmap || session.sourceType == kImageSwappedBitmap) {
@@ -100,7 +100,7 @@ uint32_t probeSource(MIMGSession& session) {
     const uint32_t position = MStreamTell(stream);
     MStreamSeek(stream, kFromStart, 0);
     uint32_t fileFormat = 0;
-    uint32_t result = MdUtilsGetImgInfo(stream, &fileFormat, nullptr, nullptr);
+    Result result = MdUtilsGetImgInfo(stream, &fileFormat, nullptr, nullptr);
     if (result == kOk && fileFormat == kFormatJpeg)
         result = probeJpeg(session, stream);
     else if (result == kOk)
@@ -128,7 +128,7 @@ void applySettings(MIMGSession& session) {
     photo.band.budget = session.cacheMemory;
 }
 
-uint32_t attach(MIMGSession& session, uint32_t sourceType, uint32_t fileFormat, const void* source) {
+Result attach(MIMGSession& session, uint32_t sourceType, uint32_t fileFormat, const void* source) {
     if (!session.vmm) {
         ZEL_TRY(VMM_Create(session.context, &session.vmm));
         session.ownsVmm = true;
@@ -140,7 +140,7 @@ uint32_t attach(MIMGSession& session, uint32_t sourceType, uint32_t fileFormat, 
         (sourceType == kImageFile || sourceType == kImageStream) && session.sourceFormat == kFormatJpeg;
     if (isBitmap || isDecodable) {
         session.isAttaching = true;
-        const uint32_t result =
+        const Result result =
             MBImgDO_Create(session.context, session.vmm, session.manager, sourceType, session.source, &session.photo);
         session.isAttaching = false;
         if (result != kOk) return result;
@@ -153,7 +153,7 @@ uint32_t attach(MIMGSession& session, uint32_t sourceType, uint32_t fileFormat, 
 
 // --- Life
 
-uint32_t MIMG_Create(MMemContext context, ZMCMHandle manager, MIMG_HANDLE* image) {
+Result MIMG_Create(MMemContext context, ZMCMHandle manager, MIMG_HANDLE* image) {
     if (!manager || !image) return kBadArgument;
     *image = makeIn<MIMGSession>(context);
     if (!*image) return kNoMemory;
@@ -164,8 +164,8 @@ uint32_t MIMG_Create(MMemContext context, ZMCMHandle manager, MIMG_HANDLE* image
     return kOk;
 }
 
-uint32_t MIMG_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t advancedEditing,
-                       MIMG_HANDLE* image) {
+Result MIMG_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t advancedEditing,
+                     MIMG_HANDLE* image) {
     if (!image) return kBadArgument;
     *image = nullptr;
     ZEL_TRY(MIMG_Create(context, manager, image));
@@ -174,7 +174,7 @@ uint32_t MIMG_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, u
     return kOk;
 }
 
-uint32_t MIMG_Destroy(MIMG_HANDLE image) {
+Result MIMG_Destroy(MIMG_HANDLE image) {
     if (!image) return kBadArgument;
     uint32_t complete;
     MIMG_SaveEnd(image, &complete);
@@ -185,14 +185,14 @@ uint32_t MIMG_Destroy(MIMG_HANDLE image) {
     return kOk;
 }
 
-uint32_t MIMG_Init(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, const void* source) {
+Result MIMG_Init(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, const void* source) {
     if (!image || !source) return kBadArgument;
     if (image->isSaving) return kNotReady;
     if (sourceType == kImageFile && !MStreamFileExistsS(static_cast<const char*>(source))) return kNoSuchFile;
     // The caller may name the source by what the handle itself has told him.
     const std::string path = sourceType == kImageFile ? static_cast<const char*>(source) : "";
     releaseImage(*image);
-    const uint32_t result = attach(*image, sourceType, fileFormat, sourceType == kImageFile ? path.c_str() : source);
+    const Result result = attach(*image, sourceType, fileFormat, sourceType == kImageFile ? path.c_str() : source);
     if (result != kOk)
         releaseImage(*image);
     else
@@ -200,7 +200,7 @@ uint32_t MIMG_Init(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, 
     return result;
 }
 
-uint32_t MIMG_Reset(MIMG_HANDLE image) {
+Result MIMG_Reset(MIMG_HANDLE image) {
     if (!image) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     if (!image->photo) return kBadArgument;
@@ -213,8 +213,8 @@ uint32_t MIMG_Reset(MIMG_HANDLE image) {
         ZEL_TRY(MIMG_Reset(image->mask));
     }
     const MBIMG_OPINFO now = BaseImg_GetOpInfo(*image->photo);
-    const uint32_t result = BaseImg_Operation(*image->photo, {0, 0, now.sourceWidth, now.sourceHeight}, 0, 0,
-                                              now.sourceWidth, now.sourceHeight);
+    const Result result = BaseImg_Operation(*image->photo, {0, 0, now.sourceWidth, now.sourceHeight}, 0, 0,
+                                            now.sourceWidth, now.sourceHeight);
     if (result != kOk) {
         if (image->mask && image->mask->photo) {
             BaseImg_Restore(*image->mask->photo, maskBefore);
@@ -227,44 +227,44 @@ uint32_t MIMG_Reset(MIMG_HANDLE image) {
     return kOk;
 }
 
-uint32_t MIMG_EnableAdvancedEditing(MIMG_HANDLE image, uint32_t enable) {
+Result MIMG_EnableAdvancedEditing(MIMG_HANDLE image, uint32_t enable) {
     if (!image) return kBadArgument;
     image->advancedEditing = enable != 0;
     return kOk;
 }
 
-uint32_t MIMG_SetVirtualMemoryMgr(MIMG_HANDLE image, VMMHandle vmm) {
+Result MIMG_SetVirtualMemoryMgr(MIMG_HANDLE image, VMMHandle vmm) {
     if (!image) return kBadArgument;
     if (image->ownsVmm) return kUnsupported;
     image->vmm = vmm;
     return kOk;
 }
 
-uint32_t MIMG_GetVirtualMemoryMgr(MIMG_HANDLE image, VMMHandle* vmm) {
+Result MIMG_GetVirtualMemoryMgr(MIMG_HANDLE image, VMMHandle* vmm) {
     if (!image || !vmm) return kBadArgument;
     *vmm = image->vmm;
     return kOk;
 }
 
-uint32_t MIMG_SetMaxMem(MIMG_HANDLE image, uint32_t bytes) {
+Result MIMG_SetMaxMem(MIMG_HANDLE image, uint32_t bytes) {
     if (!image) return kBadArgument;
     image->memoryLimit = bytes;
     return kOk;
 }
 
-uint32_t MIMG_GetMemoryContext(MIMG_HANDLE image, MMemContext* context) {
+Result MIMG_GetMemoryContext(MIMG_HANDLE image, MMemContext* context) {
     if (!image || !context) return kBadArgument;
     *context = image->context;
     return kOk;
 }
 
-uint32_t MIMG_GetZMCM(MIMG_HANDLE image, ZMCMHandle* manager) {
+Result MIMG_GetZMCM(MIMG_HANDLE image, ZMCMHandle* manager) {
     if (!image || !manager) return kBadArgument;
     *manager = image->manager;
     return kOk;
 }
 
-uint32_t MIMG_GetProcessor(MIMG_HANDLE image, void** processor) {
+Result MIMG_GetProcessor(MIMG_HANDLE image, void** processor) {
     if (!image || !processor) return kBadArgument;
     *processor = nullptr;
     return kOk;
@@ -272,7 +272,7 @@ uint32_t MIMG_GetProcessor(MIMG_HANDLE image, void** processor) {
 
 // --- The source
 
-uint32_t MIMG_GetDataSource(MIMG_HANDLE image, uint32_t* sourceType, uint32_t* fileFormat, const void** source) {
+Result MIMG_GetDataSource(MIMG_HANDLE image, uint32_t* sourceType, uint32_t* fileFormat, const void** source) {
     if (!image) return kBadArgument;
     if (sourceType) *sourceType = image->sourceType;
     if (fileFormat) *fileFormat = image->sourceFormat;
@@ -280,13 +280,13 @@ uint32_t MIMG_GetDataSource(MIMG_HANDLE image, uint32_t* sourceType, uint32_t* f
     return kOk;
 }
 
-uint32_t MIMG_GetSourceFormat(MIMG_HANDLE image, uint32_t* colorId) {
+Result MIMG_GetSourceFormat(MIMG_HANDLE image, uint32_t* colorId) {
     if (!image || !colorId) return kBadArgument;
     *colorId = image->colorId;
     return kOk;
 }
 
-uint32_t MIMG_ReleaseDataSource(MIMG_HANDLE image, uint32_t) {
+Result MIMG_ReleaseDataSource(MIMG_HANDLE image, uint32_t) {
     return withPhoto(image, [&](MBImgDO& photo) {
         ZEL_TRY(BaseImg_ReleaseDataSource(photo));
         image->path.clear();
@@ -299,11 +299,11 @@ uint32_t MIMG_ReleaseDataSource(MIMG_HANDLE image, uint32_t) {
     });
 }
 
-uint32_t MIMG_SetDataSource(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, const void* source) {
+Result MIMG_SetDataSource(MIMG_HANDLE image, uint32_t sourceType, uint32_t fileFormat, const void* source) {
     return withPhoto(image, [&](MBImgDO& photo) {
         if (!image->isReleased) return kUnsupported;
         ZEL_TRY(BaseImg_SetDataSource(photo, sourceType, source));
-        if (const uint32_t result = recordSource(*image, sourceType, fileFormat, source)) {
+        if (const Result result = recordSource(*image, sourceType, fileFormat, source)) {
             BaseImg_ReleaseDataSource(photo);
             return result;
         }
@@ -313,7 +313,7 @@ uint32_t MIMG_SetDataSource(MIMG_HANDLE image, uint32_t sourceType, uint32_t fil
     });
 }
 
-uint32_t MIMG_SetExifData(MIMG_HANDLE image, const void* bytes, uint32_t size) {
+Result MIMG_SetExifData(MIMG_HANDLE image, const void* bytes, uint32_t size) {
     if (!image || !bytes || size < 1 || size > 65535) return kBadArgument;
     const auto* const first = static_cast<const uint8_t*>(bytes);
     image->exif.assign(first, first + size);
@@ -321,7 +321,7 @@ uint32_t MIMG_SetExifData(MIMG_HANDLE image, const void* bytes, uint32_t size) {
     return kOk;
 }
 
-uint32_t MIMG_GetExifData(MIMG_HANDLE image, const void** bytes, uint32_t* size) {
+Result MIMG_GetExifData(MIMG_HANDLE image, const void** bytes, uint32_t* size) {
     if (!image || !bytes || !size) return kBadArgument;
     *bytes = image->exif.empty() ? nullptr : image->exif.data();
     *size = static_cast<uint32_t>(image->exif.size());

@@ -22,7 +22,7 @@ protected:
         MIMG_Destroy(mask);
         image = nullptr;
     }
-    static uint32_t attachBitmap(MIMG_HANDLE handle, const MBITMAP& bitmap) {
+    static Result attachBitmap(MIMG_HANDLE handle, const MBITMAP& bitmap) {
         return MIMG_Init(handle, kImageBitmap, kFormatBitmap, &bitmap);
     }
     // The white photo over black, at the middle of each quarter.

@@ -6,48 +6,48 @@
 
 // --- Smaller copies
 
-uint32_t MIMG_EnableCacheFile(MIMG_HANDLE image, uint32_t enable) {
+Result MIMG_EnableCacheFile(MIMG_HANDLE image, uint32_t enable) {
     if (!image) return kBadArgument;
     image->hasCacheFile = enable != 0;
     return withPhoto(image, [&](MBImgDO& photo) { return BaseImg_EnableCacheFile(photo, enable != 0); });
 }
 
-uint32_t MIMG_ForbidCacheFile(MIMG_HANDLE image, uint32_t forbid) {
+Result MIMG_ForbidCacheFile(MIMG_HANDLE image, uint32_t forbid) {
     return withPhoto(image, [&](MBImgDO& photo) {
         BaseImg_ForbidCacheFile(photo, forbid != 0);
         return kOk;
     });
 }
 
-uint32_t MIMG_SetScreenSize(MIMG_HANDLE image, int32_t width, int32_t height) {
+Result MIMG_SetScreenSize(MIMG_HANDLE image, int32_t width, int32_t height) {
     if (!image) return kBadArgument;
     image->screen = {width, height};
     return withPhoto(image, [&](MBImgDO& photo) { return BaseImg_SetScreenSize(photo, {width, height}); });
 }
 
-uint32_t MIMG_SetCacheFilePixFormat(MIMG_HANDLE image, uint32_t colorId) {
+Result MIMG_SetCacheFilePixFormat(MIMG_HANDLE image, uint32_t colorId) {
     return withPhoto(image, [&](MBImgDO& photo) { return BaseImg_SetScreenColor(photo, colorId); });
 }
 
-uint32_t MIMG_SetScreenPixFormat(MIMG_HANDLE image, uint32_t colorId) {
+Result MIMG_SetScreenPixFormat(MIMG_HANDLE image, uint32_t colorId) {
     if (!image) return kBadArgument;
     image->screenColor = colorId;
     image->hasScreenColor = true;
     return MIMG_SetCacheFilePixFormat(image, colorId);
 }
 
-uint32_t MIMG_SetCustomCache(MIMG_HANDLE image, uint32_t sourceType, uint32_t, const void* source) {
+Result MIMG_SetCustomCache(MIMG_HANDLE image, uint32_t sourceType, uint32_t, const void* source) {
     return withPhoto(image, [&](MBImgDO& photo) { return BaseImg_SetCustomCache(photo, sourceType, source); });
 }
 
-uint32_t MIMG_EnableDataBackup(MIMG_HANDLE image, uint32_t enable) {
+Result MIMG_EnableDataBackup(MIMG_HANDLE image, uint32_t enable) {
     return withPhoto(image, [&](MBImgDO& photo) {
         BaseImg_EnableDataBackup(photo, enable != 0);
         return kOk;
     });
 }
 
-uint32_t MIMG_SetDataBackupSize(MIMG_HANDLE image, int32_t width, int32_t height) {
+Result MIMG_SetDataBackupSize(MIMG_HANDLE image, int32_t width, int32_t height) {
     return withPhoto(image, [&](MBImgDO& photo) {
         if (!photo.backups.isOn) return kUnsupported;
         photo.backups.limit = {width, height};
@@ -55,7 +55,7 @@ uint32_t MIMG_SetDataBackupSize(MIMG_HANDLE image, int32_t width, int32_t height
     });
 }
 
-uint32_t MIMG_SetUseDataBackup(MIMG_HANDLE image, uint32_t use, uint32_t update) {
+Result MIMG_SetUseDataBackup(MIMG_HANDLE image, uint32_t use, uint32_t update) {
     if (!image) return kBadArgument;
     if (!image->photo || !image->photo->backups.isOn) return kFailed;
     image->photo->backups.use = use != 0;
@@ -63,7 +63,7 @@ uint32_t MIMG_SetUseDataBackup(MIMG_HANDLE image, uint32_t use, uint32_t update)
     return kOk;
 }
 
-uint32_t MIMG_GetDataBackupComRect(MIMG_HANDLE image, MIMGCommonRect* common) {
+Result MIMG_GetDataBackupComRect(MIMG_HANDLE image, MIMGCommonRect* common) {
     if (!image || !common) return kBadArgument;
     if (image->photo)
         BaseImg_GetCommonRect(*image->photo, common);
@@ -72,7 +72,7 @@ uint32_t MIMG_GetDataBackupComRect(MIMG_HANDLE image, MIMGCommonRect* common) {
     return kOk;
 }
 
-uint32_t MIMG_FitInDataBackupIsNeedPrepare(MIMG_HANDLE image, uint32_t* needed) {
+Result MIMG_FitInDataBackupIsNeedPrepare(MIMG_HANDLE image, uint32_t* needed) {
     if (!needed) return kBadArgument;
     return withPhoto(image, [&](MBImgDO& photo) {
         *needed = BaseImg_NeedsFitInBackup(photo);
@@ -80,7 +80,7 @@ uint32_t MIMG_FitInDataBackupIsNeedPrepare(MIMG_HANDLE image, uint32_t* needed) 
     });
 }
 
-uint32_t MIMG_GetFitInDataBackupSize(MIMG_HANDLE image, int32_t* width, int32_t* height) {
+Result MIMG_GetFitInDataBackupSize(MIMG_HANDLE image, int32_t* width, int32_t* height) {
     if (!width || !height) return kBadArgument;
     *width = *height = 0;
     return withPhoto(image, [&](MBImgDO& photo) {
@@ -93,13 +93,13 @@ uint32_t MIMG_GetFitInDataBackupSize(MIMG_HANDLE image, int32_t* width, int32_t*
 
 // --- Settings
 
-uint32_t MIMG_RegisterListener(MIMG_HANDLE image, MIMGListenerProc listener, void* user) {
+Result MIMG_RegisterListener(MIMG_HANDLE image, MIMGListenerProc listener, void* user) {
     if (!image || !listener) return kBadArgument;
     image->listeners.push_back({listener, user});
     return kOk;
 }
 
-uint32_t MIMG_SetProgressFunc(MIMG_HANDLE image, MIMGProgressProc progress, void* user) {
+Result MIMG_SetProgressFunc(MIMG_HANDLE image, MIMGProgressProc progress, void* user) {
     if (!image) return kBadArgument;
     image->progress = progress;
     image->progressUser = user;
@@ -112,7 +112,7 @@ uint32_t MIMG_SetProgressFunc(MIMG_HANDLE image, MIMGProgressProc progress, void
     });
 }
 
-uint32_t MIMG_EnableCache(MIMG_HANDLE image, uint32_t enable) {
+Result MIMG_EnableCache(MIMG_HANDLE image, uint32_t enable) {
     if (!image || !image->photo) return kBadArgument;
     BaseImg_EnableCache(*image->photo, enable != 0);
     if (image->mask) ZEL_TRY(MIMG_EnableCache(image->mask, enable));
@@ -120,13 +120,13 @@ uint32_t MIMG_EnableCache(MIMG_HANDLE image, uint32_t enable) {
     return kOk;
 }
 
-uint32_t MIMG_IsEnableCache(MIMG_HANDLE image, uint32_t* enabled) {
+Result MIMG_IsEnableCache(MIMG_HANDLE image, uint32_t* enabled) {
     if (!image || !enabled) return kBadArgument;
     *enabled = image->hasCache;
     return kOk;
 }
 
-uint32_t MIMG_SetMaxCacheMem(MIMG_HANDLE image, uint32_t bytes) {
+Result MIMG_SetMaxCacheMem(MIMG_HANDLE image, uint32_t bytes) {
     if (!image || !image->photo) return kBadArgument;
     BaseImg_SetCacheMaxMem(*image->photo, bytes);
     if (image->mask) ZEL_TRY(MIMG_SetMaxCacheMem(image->mask, bytes));
@@ -134,34 +134,34 @@ uint32_t MIMG_SetMaxCacheMem(MIMG_HANDLE image, uint32_t bytes) {
     return kOk;
 }
 
-uint32_t MIMG_GetMaxCacheMem(MIMG_HANDLE image, uint32_t* bytes) {
+Result MIMG_GetMaxCacheMem(MIMG_HANDLE image, uint32_t* bytes) {
     if (!image || !bytes) return kBadArgument;
     *bytes = image->cacheMemory;
     return kOk;
 }
 
-uint32_t MIMG_SetPPUsage(MIMG_HANDLE image, uint32_t usage) {
-    const uint32_t result = withPhoto(image, [&](MBImgDO& photo) {
+Result MIMG_SetPPUsage(MIMG_HANDLE image, uint32_t usage) {
+    const Result result = withPhoto(image, [&](MBImgDO& photo) {
         photo.postProcessingUsage = usage;
         return kOk;
     });
     return result == kOk && image->mask ? MIMG_SetPPUsage(image->mask, usage) : result;
 }
 
-uint32_t MIMG_SetProcessMode(MIMG_HANDLE image, uint32_t mode) {
+Result MIMG_SetProcessMode(MIMG_HANDLE image, uint32_t mode) {
     if (!image) return kBadArgument;
     if (mode != 2 && mode != 3) return kUnsupported;
     image->processMode = mode;
     return kOk;
 }
 
-uint32_t MIMG_GetProcessMode(MIMG_HANDLE image, uint32_t* mode) {
+Result MIMG_GetProcessMode(MIMG_HANDLE image, uint32_t* mode) {
     if (!image || !mode) return kBadArgument;
     *mode = image->processMode;
     return kOk;
 }
 
-uint32_t MIMG_SetSaveTypeDefault(MIMG_HANDLE image, uint32_t value) {
+Result MIMG_SetSaveTypeDefault(MIMG_HANDLE image, uint32_t value) {
     if (!image) return kBadArgument;
     image->saveTypeDefault = value;
     return kOk;
@@ -170,26 +170,26 @@ uint32_t MIMG_SetSaveTypeDefault(MIMG_HANDLE image, uint32_t value) {
 namespace {
 
 template <class Value>
-uint32_t take(const void* data, uint32_t size, Value* value) {
+Result take(const void* data, uint32_t size, Value* value) {
     if (!data || size != sizeof(Value)) return kBadArgument;
     std::memcpy(value, data, sizeof(Value));
     return kOk;
 }
 
 template <class Value>
-uint32_t give(void* data, uint32_t size, Value value) {
+Result give(void* data, uint32_t size, Value value) {
     if (!data || size < sizeof(Value)) return kBadArgument;
     std::memcpy(data, &value, sizeof(Value));
     return kOk;
 }
 
-uint32_t takeNumber(const void* data, uint32_t size, void* number) {
+Result takeNumber(const void* data, uint32_t size, void* number) {
     if (!data || size < sizeof(uint32_t)) return kBadArgument;
     std::memcpy(number, data, sizeof(uint32_t));
     return kOk;
 }
 
-uint32_t switchStream(MIMGSession& session, const void* data, uint32_t size) {
+Result switchStream(MIMGSession& session, const void* data, uint32_t size) {
     MStreamHandle stream = nullptr;
     if (session.sourceType != kImageStream) return kUnsupported;
     if (!session.photo) return kBadArgument;
@@ -201,7 +201,7 @@ uint32_t switchStream(MIMGSession& session, const void* data, uint32_t size) {
 
 }  // namespace
 
-uint32_t MIMG_SetUserData(MIMG_HANDLE image, uint32_t id, const void* data, uint32_t size) {
+Result MIMG_SetUserData(MIMG_HANDLE image, uint32_t id, const void* data, uint32_t size) {
     if (!image) return kBadArgument;
     uint32_t value = 0;
     switch (id) {
@@ -232,7 +232,7 @@ uint32_t MIMG_SetUserData(MIMG_HANDLE image, uint32_t id, const void* data, uint
     }
 }
 
-uint32_t MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t size) {
+Result MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t size) {
     if (!image) return kBadArgument;
     switch (id) {
         case kUserDecoder:
@@ -268,7 +268,7 @@ uint32_t MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t s
     }
 }
 
-uint32_t MIMG_Update(MIMG_HANDLE image, uint32_t) {
+Result MIMG_Update(MIMG_HANDLE image, uint32_t) {
     return withPhoto(image, [&](MBImgDO& photo) {
         BaseImg_Update(photo);
         image->notify();
@@ -276,33 +276,33 @@ uint32_t MIMG_Update(MIMG_HANDLE image, uint32_t) {
     });
 }
 
-uint32_t MIMG_ClearMemory(MIMG_HANDLE image, uint32_t) { return withPhoto(image, BaseImg_ClearMemory); }
+Result MIMG_ClearMemory(MIMG_HANDLE image, uint32_t) { return withPhoto(image, BaseImg_ClearMemory); }
 
 // --- Questions
 
-uint32_t MIMG_GetSize(MIMG_HANDLE image, int32_t* width, int32_t* height) {
+Result MIMG_GetSize(MIMG_HANDLE image, int32_t* width, int32_t* height) {
     return withPhoto(image, [&](MBImgDO& photo) {
         BaseImg_GetSize(photo, width, height);
         return kOk;
     });
 }
 
-uint32_t MIMG_GetDOFormat(MIMG_HANDLE image, uint32_t* kind) {
+Result MIMG_GetDOFormat(MIMG_HANDLE image, uint32_t* kind) {
     if (!image || !kind) return kBadArgument;
     *kind = image->photo != nullptr;
     return kOk;
 }
 
-uint32_t MIMG_GetBaseDOFormat(MIMG_HANDLE image, uint32_t* kind) { return MIMG_GetDOFormat(image, kind); }
+Result MIMG_GetBaseDOFormat(MIMG_HANDLE image, uint32_t* kind) { return MIMG_GetDOFormat(image, kind); }
 
 // --- What would need the processor
 
-uint32_t MIMG_SetMarkState(MIMG_HANDLE image, uint32_t enable) {
+Result MIMG_SetMarkState(MIMG_HANDLE image, uint32_t enable) {
     if (!image) return kBadArgument;
     return enable ? kUnsupported : kOk;
 }
 
-uint32_t MIMG_ActivateDB(MIMG_HANDLE image, uint32_t) { return image ? kOk : kBadArgument; }
-uint32_t MIMG_DB2MemJPEG(MIMG_HANDLE image) { return image ? kOk : kBadArgument; }
-uint32_t MIMG_SetMaxActivateDB(MIMG_HANDLE image, uint32_t) { return image ? kOk : kBadArgument; }
-uint32_t MIMG_UpdateDB(MIMG_HANDLE image) { return image ? kOk : kBadArgument; }
+Result MIMG_ActivateDB(MIMG_HANDLE image, uint32_t) { return image ? kOk : kBadArgument; }
+Result MIMG_DB2MemJPEG(MIMG_HANDLE image) { return image ? kOk : kBadArgument; }
+Result MIMG_SetMaxActivateDB(MIMG_HANDLE image, uint32_t) { return image ? kOk : kBadArgument; }
+Result MIMG_UpdateDB(MIMG_HANDLE image) { return image ? kOk : kBadArgument; }

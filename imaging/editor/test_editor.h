@@ -12,7 +12,7 @@ protected:
     EditorTest() { EXPECT_EQ(MIMG_CreateEx(nullptr, nullptr, manager, 0, &image), kOk); }
     ~EditorTest() override { MIMG_Destroy(image); }
 
-    uint32_t attach(const std::string& path, uint32_t format = kFormatJpeg) {
+    Result attach(const std::string& path, uint32_t format = kFormatJpeg) {
         return MIMG_Init(image, kImageFile, format, path.c_str());
     }
     // As pages set up their photos.

@@ -57,7 +57,7 @@ void resetResizes(MTFM& transform) {
     transform.isSeeded = false;
 }
 
-uint32_t enterFreeMode(MTFM& transform) {
+Result enterFreeMode(MTFM& transform) {
     const MOP& operation = transform.operation;
     if (operation.crop != __tag_rect{0, 0, operation.sourceWidth, operation.sourceHeight}) return kUnsupported;
     transform.free = parametersOf(operation);
@@ -96,7 +96,7 @@ Size exactSizeOf(const MTFM& transform, int32_t width, int32_t height) {
     return known == transform.proposals.end() ? Size{double(width), double(height)} : known->exact;
 }
 
-uint32_t resizeFree(MTFM& transform, int32_t width, int32_t height) {
+Result resizeFree(MTFM& transform, int32_t width, int32_t height) {
     if (const MTFM::Proposal now = proposalOf(transform.current); now.width == width && now.height == height)
         return kOk;
     if (transform.base.isValid)
@@ -128,9 +128,9 @@ uint32_t resizeFree(MTFM& transform, int32_t width, int32_t height) {
 
 }  // namespace
 
-uint32_t MTFM_Create(int32_t width, int32_t height, MTFM* transform) { return MTFM_CreateEx(width, height, transform); }
+Result MTFM_Create(int32_t width, int32_t height, MTFM* transform) { return MTFM_CreateEx(width, height, transform); }
 
-uint32_t MTFM_CreateEx(double width, double height, MTFM* transform) {
+Result MTFM_CreateEx(double width, double height, MTFM* transform) {
     if (!transform) return kBadArgument;
     MTFM made;
     ZEL_TRY(MOP_CreateEx(width, height, &made.operation));
@@ -162,7 +162,7 @@ bool MTFM_IsFreeRotated(const MTFM& transform) {
     return transform.isFree && (transform.free.isMatrix || !isQuarterTurn(transform.free.rotation));
 }
 
-uint32_t MTFM_GetInfo(const MTFM& transform, MTFM_INFO* info) {
+Result MTFM_GetInfo(const MTFM& transform, MTFM_INFO* info) {
     if (!info) return kBadArgument;
     *info = {};
     DMatrix matrix;
@@ -210,7 +210,7 @@ uint32_t MTFM_GetInfo(const MTFM& transform, MTFM_INFO* info) {
     return kOk;
 }
 
-uint32_t MTFM_SetInfo(MTFM& transform, const MTFM_INFO& info) {
+Result MTFM_SetInfo(MTFM& transform, const MTFM_INFO& info) {
     resetResizes(transform);
     if (transform.isFree) return kUnsupported;
     const MOP_INFO& wanted = info.operation;
@@ -224,7 +224,7 @@ DMatrix MTFM_GetTransformMatrix(const MTFM& transform) {
     return matrixOf(transform.isFree ? transform.free : parametersOf(transform.operation));
 }
 
-uint32_t MTFM_Rotate(MTFM& transform, int32_t degrees) {
+Result MTFM_Rotate(MTFM& transform, int32_t degrees) {
     const int32_t angle = normalized(degrees);
     if (angle == 0) return kOk;
     resetResizes(transform);
@@ -243,7 +243,7 @@ uint32_t MTFM_Rotate(MTFM& transform, int32_t degrees) {
     return kOk;
 }
 
-uint32_t MTFM_Flip(MTFM& transform, uint32_t flip) {
+Result MTFM_Flip(MTFM& transform, uint32_t flip) {
     if (flip == kFlipNone) return kOk;
     if (flip > kFlipTopBottom) return kBadArgument;
     resetResizes(transform);
@@ -255,7 +255,7 @@ uint32_t MTFM_Flip(MTFM& transform, uint32_t flip) {
     return MTFM_Rotate(transform, 180);
 }
 
-uint32_t MTFM_Crop(MTFM& transform, const __tag_rect& rect) {
+Result MTFM_Crop(MTFM& transform, const __tag_rect& rect) {
     if (transform.isFree) return kUnsupported;
     resetResizes(transform);
     ZEL_TRY(MOP_Crop(transform.operation, rect));
@@ -263,7 +263,7 @@ uint32_t MTFM_Crop(MTFM& transform, const __tag_rect& rect) {
     return kOk;
 }
 
-uint32_t MTFM_Resize(MTFM& transform, int32_t width, int32_t height) {
+Result MTFM_Resize(MTFM& transform, int32_t width, int32_t height) {
     if (width < 1 || height < 1) return kBadArgument;
     if (transform.isFree) return resizeFree(transform, width, height);
     ZEL_TRY(MOP_Resize(transform.operation, width, height));
@@ -271,7 +271,7 @@ uint32_t MTFM_Resize(MTFM& transform, int32_t width, int32_t height) {
     return kOk;
 }
 
-uint32_t MTFM_ResizeCalcSize(MTFM& transform, int32_t* width, int32_t* height) {
+Result MTFM_ResizeCalcSize(MTFM& transform, int32_t* width, int32_t* height) {
     if (!width || !height || *width < 1 || *height < 1) return kBadArgument;
     const Size wanted = {double(*width), double(*height)};
     const Size base = transform.base.isValid ? transform.base.size : transform.current;
@@ -289,7 +289,7 @@ uint32_t MTFM_ResizeCalcSize(MTFM& transform, int32_t* width, int32_t* height) {
     return kOk;
 }
 
-uint32_t MTFM_GetDstBlockRegionCnt(const MTFM& transform, const __tag_rect& rect, int32_t* count) {
+Result MTFM_GetDstBlockRegionCnt(const MTFM& transform, const __tag_rect& rect, int32_t* count) {
     __tag_rect all = {};
     MTFM_GetSize(transform, &all.right, &all.bottom);
     if (!count || isEmpty(rect) || !contains(all, rect)) return kBadArgument;
@@ -297,7 +297,7 @@ uint32_t MTFM_GetDstBlockRegionCnt(const MTFM& transform, const __tag_rect& rect
     return kOk;
 }
 
-uint32_t MTFM_GetDstBlockRegion(const MTFM& transform, const __tag_rect& rect, __tag_rect* blocks, int32_t count) {
+Result MTFM_GetDstBlockRegion(const MTFM& transform, const __tag_rect& rect, __tag_rect* blocks, int32_t count) {
     int32_t expected = 0;
     ZEL_TRY(MTFM_GetDstBlockRegionCnt(transform, rect, &expected));
     if (!blocks || count != expected) return kBadArgument;

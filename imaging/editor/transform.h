@@ -57,27 +57,27 @@ struct MTFM_INFO {
     int32_t outputWidth, outputHeight;
 };
 
-uint32_t MTFM_Create(int32_t width, int32_t height, MTFM* transform);
-uint32_t MTFM_CreateEx(double width, double height, MTFM* transform);
+Result MTFM_Create(int32_t width, int32_t height, MTFM* transform);
+Result MTFM_CreateEx(double width, double height, MTFM* transform);
 void MTFM_InitFromTFM(MTFM& destination, const MTFM& source);
 
 void MTFM_GetSize(const MTFM& transform, int32_t* width, int32_t* height);
 void MTFM_GetSizeOrig(const MTFM& transform, int32_t* width, int32_t* height);
 void MTFM_GetOrgSize_Double(const MTFM& transform, double* width, double* height);
 bool MTFM_IsFreeRotated(const MTFM& transform);
-uint32_t MTFM_GetInfo(const MTFM& transform, MTFM_INFO* info);
+Result MTFM_GetInfo(const MTFM& transform, MTFM_INFO* info);
 // Only its operation counts.
-uint32_t MTFM_SetInfo(MTFM& transform, const MTFM_INFO& info);
+Result MTFM_SetInfo(MTFM& transform, const MTFM_INFO& info);
 // The crop isn't part of it.
 DMatrix MTFM_GetTransformMatrix(const MTFM& transform);
 
-uint32_t MTFM_Rotate(MTFM& transform, int32_t degrees);
-uint32_t MTFM_Flip(MTFM& transform, uint32_t flip);
-uint32_t MTFM_Crop(MTFM& transform, const __tag_rect& rect);
-uint32_t MTFM_Resize(MTFM& transform, int32_t width, int32_t height);
+Result MTFM_Rotate(MTFM& transform, int32_t degrees);
+Result MTFM_Flip(MTFM& transform, uint32_t flip);
+Result MTFM_Crop(MTFM& transform, const __tag_rect& rect);
+Result MTFM_Resize(MTFM& transform, int32_t width, int32_t height);
 // The nearest size that keeps the proportions of a freely turned picture.
-uint32_t MTFM_ResizeCalcSize(MTFM& transform, int32_t* width, int32_t* height);
+Result MTFM_ResizeCalcSize(MTFM& transform, int32_t* width, int32_t* height);
 
 // Freely turned pictures are best made in upright strips.
-uint32_t MTFM_GetDstBlockRegionCnt(const MTFM& transform, const __tag_rect& rect, int32_t* count);
-uint32_t MTFM_GetDstBlockRegion(const MTFM& transform, const __tag_rect& rect, __tag_rect* blocks, int32_t count);
+Result MTFM_GetDstBlockRegionCnt(const MTFM& transform, const __tag_rect& rect, int32_t* count);
+Result MTFM_GetDstBlockRegion(const MTFM& transform, const __tag_rect& rect, __tag_rect* blocks, int32_t count);

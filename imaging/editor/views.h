@@ -12,7 +12,7 @@ struct PixelFormat {
     int32_t interleave = 1;  // bytes from one chroma sample to the next
 
     // 3 for an id that nobody knows.
-    static uint32_t of(uint32_t colorId, PixelFormat* format);
+    static Result of(uint32_t colorId, PixelFormat* format);
     int32_t bytes() const { return bits / 8; }
     // Elsewhere a bitmap would need more chroma samples than its size says.
     bool canBeginAt(const __tag_rect& rect) const { return rect.left % horizontal == 0 && rect.top % vertical == 0; }

@@ -2,14 +2,14 @@
 #include "imagelib/pixels/color_id.h"
 #include "imaging/editor/bitmaps.h"
 
-uint32_t MUtils_GetITURMask(ZMCMHandle manager, uint32_t* rangeBits) {
+Result MUtils_GetITURMask(ZMCMHandle manager, uint32_t* rangeBits) {
     if (!manager) return kBadArgument;
     const bool isSet = sharedValue<uint32_t>(manager, kSharedEditorYuvRangeSet) != 0;
     *rangeBits = isSet ? sharedValue<uint32_t>(manager, kSharedEditorYuvRange) : kYuvBt601Full;
     return kOk;
 }
 
-uint32_t MUtils_SetITURMask(ZMCMHandle manager, uint32_t rangeBits) {
+Result MUtils_SetITURMask(ZMCMHandle manager, uint32_t rangeBits) {
     if (!manager || (rangeBits & ~kYuvRangeMask)) return kBadArgument;
     const uint32_t isSet = 1;
     ZEL_TRY(ZMCM_SetGlobalData(manager, kSharedEditorYuvRangeSet, &isSet, sizeof isSet));

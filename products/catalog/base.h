@@ -12,7 +12,7 @@ namespace OrderProducts {
 
 // The text copy behind every getter. The capacity is the buffer's size in units; it receives what the text needs, with
 // its terminator. 0 when the text was copied. Without a source or a capacity nothing happens.
-uint32_t CopyWString(const char16_t* source, char16_t* to, uint32_t* capacity);
+Result CopyWString(const char16_t* source, char16_t* to, uint32_t* capacity);
 
 class COprUnknown {
 public:
@@ -23,7 +23,7 @@ public:
         if (left == 0) delete this;
         return left;
     }
-    virtual uint32_t DefaultQueryInterface(const OPR_GUID&, void**) { return kOprNoInterface; }
+    virtual Result DefaultQueryInterface(const OPR_GUID&, void**) { return kOprNoInterface; }
 
 private:
     std::atomic<int32_t> m_references{0};
@@ -40,8 +40,8 @@ public:
 
     int32_t AddRef() override { return DefaultAddRef(); }
     int32_t Release() override { return DefaultRelease(); }
-    uint32_t QueryInterface(const OPR_GUID& id, void** out) override { return DefaultQueryInterface(id, out); }
-    uint32_t DefaultQueryInterface(const OPR_GUID& id, void** out) override {
+    Result QueryInterface(const OPR_GUID& id, void** out) override { return DefaultQueryInterface(id, out); }
+    Result DefaultQueryInterface(const OPR_GUID& id, void** out) override {
         if (!out) return kOprBadArgument;
         if (!(id == Interface::kId) && !(id == IID_IOprUnknown)) return kOprNoInterface;
         AddRef();
@@ -55,7 +55,7 @@ protected:
 
 // Stores an object with a reference for the receiver; null is an answer too.
 template <class Asked>
-uint32_t HandOut(Asked* object, Asked** out) {
+Result HandOut(Asked* object, Asked** out) {
     if (!out) return kOprFailed;
     if (object) object->AddRef();
     *out = object;

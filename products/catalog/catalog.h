@@ -11,10 +11,11 @@
 #include <cstdint>
 
 #include "foundation/unknown.h"
+#include "platform/result.h"
 
 namespace OrderProducts {
 
-enum OprResult : uint32_t {
+enum OprResult : Result {
     kOprOk = 0,
     kOprFailed = 1,
     kOprNoInterface = 0x81000001,
@@ -36,7 +37,7 @@ struct IOprUnknown {
 
     virtual int32_t AddRef() = 0;
     virtual int32_t Release() = 0;
-    virtual uint32_t QueryInterface(const OPR_GUID& id, void** out) = 0;
+    virtual Result QueryInterface(const OPR_GUID& id, void** out) = 0;
 
 protected:
     // Objects go through their last Release, never through delete on an interface.
@@ -48,7 +49,7 @@ struct IOurList : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0x5F7BCA17, 0x48B1AE7A, 0x66A6279F, 0xE755E448);
 
     virtual uint32_t GetItemCount() = 0;
-    virtual uint32_t GetItem(uint32_t index, IOprUnknown** item) = 0;
+    virtual Result GetItem(uint32_t index, IOprUnknown** item) = 0;
 
 protected:
     ~IOurList() = default;
@@ -73,17 +74,17 @@ struct ISubProduct : IOprUnknown {
 
     virtual uint32_t GetID() = 0;
     virtual uint32_t GetParentID() = 0;
-    virtual uint32_t GetColorID(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetPrice(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetOriginalPrice(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetStatus(EProductStatus* status) = 0;
-    virtual uint32_t SetStatus(EProductStatus status) = 0;
+    virtual Result GetColorID(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetPrice(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetOriginalPrice(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetStatus(EProductStatus* status) = 0;
+    virtual Result SetStatus(EProductStatus status) = 0;
     virtual uint32_t GetState() = 0;
-    virtual uint32_t GetDemoSmallFileList(const char16_t* style, uint32_t catalog, char16_t* buffer, uint32_t* capacity,
-                                          uint32_t reserved) = 0;
-    virtual uint32_t GetDemoFileList(const char16_t* style, uint32_t catalog, char16_t* buffer, uint32_t* capacity,
-                                     uint32_t reserved) = 0;
-    virtual uint32_t SetDemoCallBack(DemoCallback callback, void* user) = 0;
+    virtual Result GetDemoSmallFileList(const char16_t* style, uint32_t catalog, char16_t* buffer, uint32_t* capacity,
+                                        uint32_t reserved) = 0;
+    virtual Result GetDemoFileList(const char16_t* style, uint32_t catalog, char16_t* buffer, uint32_t* capacity,
+                                   uint32_t reserved) = 0;
+    virtual Result SetDemoCallBack(DemoCallback callback, void* user) = 0;
 
 protected:
     ~ISubProduct() = default;
@@ -93,41 +94,41 @@ struct IProduct : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0x31266F92, 0x436764DA, 0x613AFCB1, 0xEECB48B2);
 
     virtual uint32_t GetID() = 0;
-    virtual uint32_t GetName(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetName(char16_t* buffer, uint32_t* capacity) = 0;
     // Without the user's discount.
-    virtual uint32_t GetPrice(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetOriginalPrice(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetProductTime(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetProductTime2(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetPrice(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetOriginalPrice(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetProductTime(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetProductTime2(char16_t* buffer, uint32_t* capacity) = 0;
     virtual uint32_t GetVendorID() = 0;
     // These two leave the capacity alone when the catalogue has no such text.
-    virtual uint32_t GetDescription(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetSpecialProperties(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetStatus(EProductStatus* status) = 0;
-    virtual uint32_t SetStatus(EProductStatus status) = 0;
+    virtual Result GetDescription(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetSpecialProperties(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetStatus(EProductStatus* status) = 0;
+    virtual Result SetStatus(EProductStatus status) = 0;
     virtual uint32_t GetPageID() = 0;
     virtual uint32_t GetPageMin() = 0;
     virtual uint32_t GetPageMax() = 0;
     virtual uint32_t GetOrderMin() = 0;
     virtual uint32_t GetOrderIncrement() = 0;
-    virtual uint32_t GetSubProductList(IOurList** list) = 0;
-    virtual uint32_t GetProductType(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetSubProductByID(uint32_t id, ISubProduct** variant) = 0;
+    virtual Result GetSubProductList(IOurList** list) = 0;
+    virtual Result GetProductType(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetSubProductByID(uint32_t id, ISubProduct** variant) = 0;
     virtual uint32_t GetFavor() = 0;
     virtual uint32_t GetOrderCount() = 0;
-    virtual uint32_t GetPromoMsg(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetPromoMsg(char16_t* buffer, uint32_t* capacity) = 0;
     virtual uint32_t GetState() = 0;
-    virtual uint32_t GetResStatus(EProductStatus* status) = 0;
-    virtual uint32_t SetResStatus(EProductStatus status) = 0;
-    virtual uint32_t SetResRetailerSpecial(int32_t isSpecial) = 0;
-    virtual uint32_t GetResRetailerSpecial(int32_t* isSpecial) = 0;
-    virtual uint32_t GetDemoSmallFileList(const char16_t* style, uint32_t catalog, char16_t* buffer, uint32_t* capacity,
-                                          uint32_t reserved) = 0;
-    virtual uint32_t GetDemoFileList(const char16_t* style, uint32_t catalog, char16_t* buffer, uint32_t* capacity,
-                                     uint32_t reserved) = 0;
-    virtual uint32_t SetDemoCallBack(DemoCallback callback, void* user) = 0;
-    virtual uint32_t SetUserDiscount(const char16_t* discount) = 0;
-    virtual uint32_t GetVenderSkuid(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetResStatus(EProductStatus* status) = 0;
+    virtual Result SetResStatus(EProductStatus status) = 0;
+    virtual Result SetResRetailerSpecial(int32_t isSpecial) = 0;
+    virtual Result GetResRetailerSpecial(int32_t* isSpecial) = 0;
+    virtual Result GetDemoSmallFileList(const char16_t* style, uint32_t catalog, char16_t* buffer, uint32_t* capacity,
+                                        uint32_t reserved) = 0;
+    virtual Result GetDemoFileList(const char16_t* style, uint32_t catalog, char16_t* buffer, uint32_t* capacity,
+                                   uint32_t reserved) = 0;
+    virtual Result SetDemoCallBack(DemoCallback callback, void* user) = 0;
+    virtual Result SetUserDiscount(const char16_t* discount) = 0;
+    virtual Result GetVenderSkuid(char16_t* buffer, uint32_t* capacity) = 0;
 
 protected:
     ~IProduct() = default;
@@ -137,11 +138,11 @@ struct ISpecProd : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0xC5D77FB1, 0x413D3313, 0xD80E4583, 0x14A20738);
 
     virtual uint32_t GetID() = 0;
-    virtual uint32_t GetContentsList(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetContentsList(char16_t* buffer, uint32_t* capacity) = 0;
     virtual uint32_t GetTagflag() = 0;
     // Adds the bits; none is ever cleared.
     virtual void SetTagflag(uint32_t bits) = 0;
-    virtual uint32_t GetPropBuff(const char16_t* name, char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetPropBuff(const char16_t* name, char16_t* buffer, uint32_t* capacity) = 0;
 
 protected:
     ~ISpecProd() = default;
@@ -150,8 +151,8 @@ protected:
 struct IResource : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0x83CD252E, 0x4FB700AC, 0x29B040A9, 0x23D6A93D);
 
-    virtual uint32_t GetID(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetDesc(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetID(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetDesc(char16_t* buffer, uint32_t* capacity) = 0;
 
 protected:
     ~IResource() = default;
@@ -161,12 +162,12 @@ struct IVendor : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0x529B54D5, 0x4122EE0D, 0xC04FE390, 0x31E4F884);
 
     virtual uint32_t GetID() = 0;
-    virtual uint32_t GetName(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetDescription(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetLearnMoreUrl(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetCity(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetState(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetShippingCity(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetName(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetDescription(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetLearnMoreUrl(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetCity(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetState(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetShippingCity(char16_t* buffer, uint32_t* capacity) = 0;
 
 protected:
     ~IVendor() = default;
@@ -176,10 +177,10 @@ struct ICatalog : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0xB9AD4D32, 0x4A36DF0F, 0xCA3F6CA9, 0xC25763B1);
 
     virtual uint32_t GetID() = 0;
-    virtual uint32_t GetCode(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetDesc(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetProductList(IOurList** list) = 0;
-    virtual uint32_t GetSort(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetCode(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetDesc(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetProductList(IOurList** list) = 0;
+    virtual Result GetSort(char16_t* buffer, uint32_t* capacity) = 0;
 
 protected:
     ~ICatalog() = default;
@@ -188,9 +189,9 @@ protected:
 struct ICover : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0xB9005719, 0x4C3D0DCB, 0x07F303BA, 0x7889714F);
 
-    virtual uint32_t GetID(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetColor(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetMaterial(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetID(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetColor(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetMaterial(char16_t* buffer, uint32_t* capacity) = 0;
 
 protected:
     ~ICover() = default;
@@ -200,10 +201,10 @@ struct IExtend : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0xACEB8428, 0x403151FA, 0x00BAAF88, 0xD1A97F3E);
 
     virtual uint32_t GetID() = 0;
-    virtual uint32_t GetName(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetIcon(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetHtml(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetResList(IOurList** list) = 0;
+    virtual Result GetName(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetIcon(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetHtml(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetResList(IOurList** list) = 0;
 
 protected:
     ~IExtend() = default;
@@ -212,7 +213,7 @@ protected:
 struct IExtendRes : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0x74752218, 0x485A7BD3, 0x5FFCF7B5, 0xB095953D);
 
-    virtual uint32_t GetUrl(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetUrl(char16_t* buffer, uint32_t* capacity) = 0;
 
 protected:
     ~IExtendRes() = default;
@@ -233,30 +234,30 @@ struct IOPRSetting : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0x42C7E7CE, 0x4A7FAF80, 0x77C775A3, 0x852C5F72);
 
     // One unit, without a terminator.
-    virtual uint32_t GetSymbol(char16_t* symbol) = 0;
+    virtual Result GetSymbol(char16_t* symbol) = 0;
     // 0 also when the text did not fit.
-    virtual uint32_t GetCurrency(ESupportedCurrency* code, char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetResServerAddr(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetCustomResUrl(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetCountryCode(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetUniqueID(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetUniqueDesc(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetLogoUrl(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetLanguage(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetHotLine(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetCurrency(ESupportedCurrency* code, char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetResServerAddr(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetCustomResUrl(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetCountryCode(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetUniqueID(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetUniqueDesc(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetLogoUrl(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetLanguage(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetHotLine(char16_t* buffer, uint32_t* capacity) = 0;
     // Flags: 1 thumbnail, 2 logo, 4 co-operation logo.
-    virtual uint32_t GetLogoOption(uint32_t* option, uint32_t* flags) = 0;
+    virtual Result GetLogoOption(uint32_t* option, uint32_t* flags) = 0;
     // Alignment: 0 middle, 1 top, 2 bottom.
-    virtual uint32_t GetLogoDetail(char16_t* thumbnail, uint32_t* thumbnailCapacity, char16_t* logo,
-                                   uint32_t* logoCapacity, char16_t* cooperation, uint32_t* cooperationCapacity,
-                                   uint32_t* alignment) = 0;
-    virtual uint32_t GetAddContent(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetSyncTitle(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetRetailerEmail(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetSplashScreen(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetBrandDes(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetPropBuff(const char16_t* name, char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetExtendList(IOurList** list) = 0;
+    virtual Result GetLogoDetail(char16_t* thumbnail, uint32_t* thumbnailCapacity, char16_t* logo,
+                                 uint32_t* logoCapacity, char16_t* cooperation, uint32_t* cooperationCapacity,
+                                 uint32_t* alignment) = 0;
+    virtual Result GetAddContent(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetSyncTitle(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetRetailerEmail(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetSplashScreen(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetBrandDes(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetPropBuff(const char16_t* name, char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetExtendList(IOurList** list) = 0;
 
 protected:
     ~IOPRSetting() = default;
@@ -266,23 +267,23 @@ protected:
 struct IProductCatalog : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0xF25E6877, 0x4B341A25, 0x5B1AE8BB, 0x62D72851);
 
-    virtual uint32_t GetVendorList(IOurList** list) = 0;
-    virtual uint32_t GetCatalogList(IOurList** list) = 0;
-    virtual uint32_t GetSetting(IOPRSetting** setting) = 0;
-    virtual uint32_t GetCatalogByCode(const char16_t* code, ICatalog** catalog) = 0;
+    virtual Result GetVendorList(IOurList** list) = 0;
+    virtual Result GetCatalogList(IOurList** list) = 0;
+    virtual Result GetSetting(IOPRSetting** setting) = 0;
+    virtual Result GetCatalogByCode(const char16_t* code, ICatalog** catalog) = 0;
     // Also by the id of one of its variants.
-    virtual uint32_t GetProductByID(uint32_t id, IProduct** product) = 0;
-    virtual uint32_t GetVendorByID(uint32_t id, IVendor** vendor) = 0;
-    virtual uint32_t GetProductResPathByID(uint32_t id, char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetCoverByID(const char16_t* id, ICover** cover) = 0;
-    virtual uint32_t GetResourceByID(const char16_t* id, IResource** resource) = 0;
+    virtual Result GetProductByID(uint32_t id, IProduct** product) = 0;
+    virtual Result GetVendorByID(uint32_t id, IVendor** vendor) = 0;
+    virtual Result GetProductResPathByID(uint32_t id, char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetCoverByID(const char16_t* id, ICover** cover) = 0;
+    virtual Result GetResourceByID(const char16_t* id, IResource** resource) = 0;
     // Where the retailer's logo and the three pictures of the logo page lie on this device.
-    virtual uint32_t GetLogFile(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetPageLogFile(char16_t* thumbnail, uint32_t* thumbnailCapacity, char16_t* logo,
-                                    uint32_t* logoCapacity, char16_t* cooperation, uint32_t* cooperationCapacity) = 0;
-    virtual uint32_t GetSpecProdList(IOurList** list) = 0;
-    virtual uint32_t GetProdRetailerID(char16_t* buffer, uint32_t* capacity) = 0;
-    virtual uint32_t GetTagCatalogList(IOurList** list) = 0;
+    virtual Result GetLogFile(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetPageLogFile(char16_t* thumbnail, uint32_t* thumbnailCapacity, char16_t* logo,
+                                  uint32_t* logoCapacity, char16_t* cooperation, uint32_t* cooperationCapacity) = 0;
+    virtual Result GetSpecProdList(IOurList** list) = 0;
+    virtual Result GetProdRetailerID(char16_t* buffer, uint32_t* capacity) = 0;
+    virtual Result GetTagCatalogList(IOurList** list) = 0;
 
 protected:
     ~IProductCatalog() = default;

@@ -10,7 +10,7 @@
 
 namespace OrderProducts {
 
-uint32_t CopyWString(const char16_t* source, char16_t* to, uint32_t* capacity) {
+Result CopyWString(const char16_t* source, char16_t* to, uint32_t* capacity) {
     if (!source || !capacity) return kOprFailed;
     const auto needed = static_cast<uint32_t>(quv_wcslen(source)) + 1;
     const bool fits = to && needed <= *capacity;
@@ -113,8 +113,8 @@ int32_t CGlobalConfig::GetNewResVerFile(CQuvStringW& path) const {
 
 // --- Profile strings
 
-uint32_t LoadProfileString(const char16_t* section, const char16_t* key, const char16_t* standard, char16_t* buffer,
-                           uint32_t capacity, const char16_t* file) {
+Result LoadProfileString(const char16_t* section, const char16_t* key, const char16_t* standard, char16_t* buffer,
+                         uint32_t capacity, const char16_t* file) {
     CPubXmlParser parser;
     if (section && *section && key && *key && parser.Open(file)) {
         const CPubXmlNode value = ChildNamed(ChildNamed(parser.GetRootNode(), section), key);
@@ -124,7 +124,7 @@ uint32_t LoadProfileString(const char16_t* section, const char16_t* key, const c
     return standard && *standard ? CopyWString(standard, buffer, &capacity) : kOprFailed;
 }
 
-uint32_t WriteProfileString(const char16_t* section, const char16_t* key, const char16_t* value, const char16_t* file) {
+Result WriteProfileString(const char16_t* section, const char16_t* key, const char16_t* value, const char16_t* file) {
     if (!section || !*section || !key || !*key) return kOprFailed;
     constexpr std::u16string_view kNew = u"<root/>";
     CPubXmlParser parser;

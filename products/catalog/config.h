@@ -86,9 +86,9 @@ private:
 };
 
 // Settings in an XML file, one element for each section and one in it for each key. Both answer 0 for success.
-uint32_t LoadProfileString(const char16_t* section, const char16_t* key, const char16_t* standard, char16_t* buffer,
-                           uint32_t capacity, const char16_t* file);
-uint32_t WriteProfileString(const char16_t* section, const char16_t* key, const char16_t* value, const char16_t* file);
+Result LoadProfileString(const char16_t* section, const char16_t* key, const char16_t* standard, char16_t* buffer,
+                         uint32_t capacity, const char16_t* file);
+Result WriteProfileString(const char16_t* section, const char16_t* key, const char16_t* value, const char16_t* file);
 
 // Replaces the text by a copy; without a source there is none. 1 when there is one now.
 int32_t CopyNewWString(const char16_t* source, std::optional<CQuvStringW>& text);

@@ -24,7 +24,7 @@ CKVAutoPtr<Record> findOrAdd(COurList* list, bool mayExist, Fits fits) {
 
 // --- Whole files
 
-uint32_t CProductCatalog::Init(const char16_t* path) {
+Result CProductCatalog::Init(const char16_t* path) {
     const auto configuration = config();
     if (!configuration) return kOprFailed;
     CQuvStringW file(path);
@@ -34,7 +34,7 @@ uint32_t CProductCatalog::Init(const char16_t* path) {
     return Init(parser.GetRootNode());
 }
 
-uint32_t CProductCatalog::Init(const CPubXmlNode& root) {
+Result CProductCatalog::Init(const CPubXmlNode& root) {
     if (!config()) return kOprFailed;
     for (COurList* list : {m_vendors.get(), m_regions.get(), m_catalogs.get(), m_covers.get(), m_resources.get(),
                            m_specialProducts.get(), m_tagCatalogs.get()})
@@ -47,10 +47,10 @@ uint32_t CProductCatalog::Init(const CPubXmlNode& root) {
     return sections == kComplete ? kOprOk : kOprFailed;
 }
 
-uint32_t CProductCatalog::Update(const char16_t* path) { return merge(path, Mode::kUpdate); }
-uint32_t CProductCatalog::AppendCatalog(const char16_t* path) { return merge(path, Mode::kAppend); }
+Result CProductCatalog::Update(const char16_t* path) { return merge(path, Mode::kUpdate); }
+Result CProductCatalog::AppendCatalog(const char16_t* path) { return merge(path, Mode::kAppend); }
 
-uint32_t CProductCatalog::merge(const char16_t* path, Mode mode) {
+Result CProductCatalog::merge(const char16_t* path, Mode mode) {
     if (!config() || !path) return kOprFailed;
     const CLockCri guard(m_cri.GetCri());
     CPubXmlParser parser;
@@ -88,12 +88,12 @@ bool CProductCatalog::HasAllSections(const CPubXmlNode& root) {
     return true;
 }
 
-uint32_t CProductCatalog::CheckCatalogFile(const char16_t* path) {
+Result CProductCatalog::CheckCatalogFile(const char16_t* path) {
     CPubXmlParser parser;
     return path && parser.Open(path) && HasAllSections(parser.GetRootNode()) ? kOprOk : kOprFailed;
 }
 
-uint32_t CProductCatalog::CheckRetailerID(const char16_t* path, CQuvStringW& code) {
+Result CProductCatalog::CheckRetailerID(const char16_t* path, CQuvStringW& code) {
     CPubXmlParser parser;
     if (!parser.Open(path)) return kOprFailed;
     const CPubXmlNode setting = ChildNamed(parser.GetRootNode(), u"setting");
@@ -262,7 +262,7 @@ bool CProductCatalog::CreateProduct(CCatalog& catalog, const CPubXmlNode& node, 
     });
 }
 
-uint32_t CProductCatalog::CreateSubProduct(CProduct& product, const CPubXmlNode& node, Mode mode) {
+Result CProductCatalog::CreateSubProduct(CProduct& product, const CPubXmlNode& node, Mode mode) {
     const XmlAttributes attributes(node);
     const uint32_t id = attributes.number(u"ProductId");
     const uint32_t known = product.variants()->GetItemCount();

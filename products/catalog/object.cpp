@@ -12,41 +12,41 @@ namespace {
 
 // Hands out the first record that fits as the interface that was asked for.
 template <class Record, class Asked, class Fits>
-uint32_t lookUp(COurList* list, Asked** out, Fits fits) {
+Result lookUp(COurList* list, Asked** out, Fits fits) {
     if (!out) return kOprBadArgument;
     return HandOut<Asked>(FindRecord<Record>(list, fits).get(), out);
 }
 
 }  // namespace
 
-uint32_t CProductCatalog::GetCatalogByCode(const char16_t* code, ICatalog** catalog) {
+Result CProductCatalog::GetCatalogByCode(const char16_t* code, ICatalog** catalog) {
     if (!code) return kOprBadArgument;
     return lookUp<CCatalog>(m_catalogs, catalog, [code](CCatalog& one) { return one.IsSameCode(code) != 0; });
 }
 
-uint32_t CProductCatalog::GetCatalogByID(uint32_t id, ICatalog** catalog) {
+Result CProductCatalog::GetCatalogByID(uint32_t id, ICatalog** catalog) {
     return lookUp<CCatalog>(m_catalogs, catalog, [id](CCatalog& one) { return one.GetID() == id; });
 }
 
-uint32_t CProductCatalog::GetVendorByID(uint32_t id, IVendor** vendor) {
+Result CProductCatalog::GetVendorByID(uint32_t id, IVendor** vendor) {
     return lookUp<CVendor>(m_vendors, vendor, [id](CVendor& one) { return one.GetID() == id; });
 }
 
-uint32_t CProductCatalog::GetSpecProdByID(uint32_t id, ISpecProd** product) {
+Result CProductCatalog::GetSpecProdByID(uint32_t id, ISpecProd** product) {
     return lookUp<CSpecProd>(m_specialProducts, product, [id](CSpecProd& one) { return one.GetID() == id; });
 }
 
-uint32_t CProductCatalog::GetCoverByID(const char16_t* id, ICover** cover) {
+Result CProductCatalog::GetCoverByID(const char16_t* id, ICover** cover) {
     if (!id) return kOprBadArgument;
     return lookUp<CCover>(m_covers, cover, [id](CCover& one) { return one.hasId(id); });
 }
 
-uint32_t CProductCatalog::GetResourceByID(const char16_t* id, IResource** resource) {
+Result CProductCatalog::GetResourceByID(const char16_t* id, IResource** resource) {
     if (!id) return kOprBadArgument;
     return lookUp<CResource>(m_resources, resource, [id](CResource& one) { return one.hasId(id); });
 }
 
-uint32_t CProductCatalog::GetProductByID(uint32_t id, IProduct** product) {
+Result CProductCatalog::GetProductByID(uint32_t id, IProduct** product) {
     if (!product) return kOprBadArgument;
     CKVAutoPtr<CProduct> found;
     FindRecord<CCatalog>(m_catalogs, [&](CCatalog& catalog) {
@@ -76,7 +76,7 @@ CQuvStringW logoFile(const CGlobalConfig& config, const CQuvStringW& address, co
 
 }  // namespace
 
-uint32_t CProductCatalog::GetProductResPathByID(uint32_t id, char16_t* to, uint32_t* room) {
+Result CProductCatalog::GetProductResPathByID(uint32_t id, char16_t* to, uint32_t* room) {
     const auto configuration = config();
     if (!configuration) return kOprFailed;
     CQuvStringW path = MWFormat(u"%s/%u", configuration->resourceFolder, id);
@@ -95,7 +95,7 @@ uint32_t CProductCatalog::GetProductResPathByID(uint32_t id, char16_t* to, uint3
     return kOprOk;
 }
 
-uint32_t CProductCatalog::GetLogFile(char16_t* to, uint32_t* room) {
+Result CProductCatalog::GetLogFile(char16_t* to, uint32_t* room) {
     const auto configuration = config();
     if (!configuration || m_setting->retailerLogo.IsEmpty()) return kOprFailed;
     CQuvStringW address(m_setting->customResource);
@@ -104,8 +104,8 @@ uint32_t CProductCatalog::GetLogFile(char16_t* to, uint32_t* room) {
     return path.IsEmpty() ? kOprFailed : CopyWString(path, to, room);
 }
 
-uint32_t CProductCatalog::GetPageLogFile(char16_t* thumbnail, uint32_t* thumbnailCapacity, char16_t* logo,
-                                         uint32_t* logoCapacity, char16_t* cooperation, uint32_t* cooperationCapacity) {
+Result CProductCatalog::GetPageLogFile(char16_t* thumbnail, uint32_t* thumbnailCapacity, char16_t* logo,
+                                       uint32_t* logoCapacity, char16_t* cooperation, uint32_t* cooperationCapacity) {
     const auto configuration = config();
     if (!configuration || m_setting->logoOption == 0) return kOprFailed;
     const auto copy = [&](const CQuvStringW& picture, const char16_t* kind, char16_t* to, uint32_t* room) {

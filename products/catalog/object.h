@@ -12,8 +12,8 @@ namespace OrderProducts {
 
 struct IProductCatalogEx : IProductCatalog {
     // 0 is success.
-    virtual uint32_t Init(const char16_t* path) = 0;
-    virtual uint32_t Uninit() = 0;
+    virtual Result Init(const char16_t* path) = 0;
+    virtual Result Uninit() = 0;
 
 protected:
     ~IProductCatalogEx() = default;
@@ -43,39 +43,39 @@ class CProductCatalog : public OprObject<IProductCatalogEx> {
 public:
     using IdList = std::vector<uint32_t>;
 
-    uint32_t GetVendorList(IOurList** list) override { return HandOut<IOurList>(m_vendors, list); }
-    uint32_t GetCatalogList(IOurList** list) override { return HandOut<IOurList>(m_catalogs, list); }
-    uint32_t GetSetting(IOPRSetting** setting) override { return HandOut<IOPRSetting>(m_setting, setting); }
-    uint32_t GetCatalogByCode(const char16_t* code, ICatalog** catalog) override;
-    uint32_t GetProductByID(uint32_t id, IProduct** product) override;
-    uint32_t GetVendorByID(uint32_t id, IVendor** vendor) override;
-    uint32_t GetProductResPathByID(uint32_t id, char16_t* to, uint32_t* room) override;
-    uint32_t GetCoverByID(const char16_t* id, ICover** cover) override;
-    uint32_t GetResourceByID(const char16_t* id, IResource** resource) override;
-    uint32_t GetLogFile(char16_t* to, uint32_t* room) override;
-    uint32_t GetPageLogFile(char16_t* thumbnail, uint32_t* thumbnailCapacity, char16_t* logo, uint32_t* logoCapacity,
-                            char16_t* cooperation, uint32_t* cooperationCapacity) override;
-    uint32_t GetSpecProdList(IOurList** list) override { return HandOut<IOurList>(m_specialProducts, list); }
-    uint32_t GetProdRetailerID(char16_t* to, uint32_t* room) override { return CopyWString(m_retailerId, to, room); }
-    uint32_t GetTagCatalogList(IOurList** list) override { return HandOut<IOurList>(m_tagCatalogs, list); }
-    uint32_t Init(const char16_t* path) override;
-    uint32_t Uninit() override { return kOprOk; }
-    virtual uint32_t GetRegionList(IOurList** list) { return HandOut<IOurList>(m_regions, list); }
-    virtual uint32_t GetSpecProdByID(uint32_t id, ISpecProd** product);
+    Result GetVendorList(IOurList** list) override { return HandOut<IOurList>(m_vendors, list); }
+    Result GetCatalogList(IOurList** list) override { return HandOut<IOurList>(m_catalogs, list); }
+    Result GetSetting(IOPRSetting** setting) override { return HandOut<IOPRSetting>(m_setting, setting); }
+    Result GetCatalogByCode(const char16_t* code, ICatalog** catalog) override;
+    Result GetProductByID(uint32_t id, IProduct** product) override;
+    Result GetVendorByID(uint32_t id, IVendor** vendor) override;
+    Result GetProductResPathByID(uint32_t id, char16_t* to, uint32_t* room) override;
+    Result GetCoverByID(const char16_t* id, ICover** cover) override;
+    Result GetResourceByID(const char16_t* id, IResource** resource) override;
+    Result GetLogFile(char16_t* to, uint32_t* room) override;
+    Result GetPageLogFile(char16_t* thumbnail, uint32_t* thumbnailCapacity, char16_t* logo, uint32_t* logoCapacity,
+                          char16_t* cooperation, uint32_t* cooperationCapacity) override;
+    Result GetSpecProdList(IOurList** list) override { return HandOut<IOurList>(m_specialProducts, list); }
+    Result GetProdRetailerID(char16_t* to, uint32_t* room) override { return CopyWString(m_retailerId, to, room); }
+    Result GetTagCatalogList(IOurList** list) override { return HandOut<IOurList>(m_tagCatalogs, list); }
+    Result Init(const char16_t* path) override;
+    Result Uninit() override { return kOprOk; }
+    virtual Result GetRegionList(IOurList** list) { return HandOut<IOurList>(m_regions, list); }
+    virtual Result GetSpecProdByID(uint32_t id, ISpecProd** product);
 
-    uint32_t GetCatalogByID(uint32_t id, ICatalog** catalog);
+    Result GetCatalogByID(uint32_t id, ICatalog** catalog);
     // The first load, of a file that is parsed already.
-    uint32_t Init(const CPubXmlNode& root);
+    Result Init(const CPubXmlNode& root);
     // These two merge another file and answer 0 when it was complete. Only a complete update marks what it no longer
     // lists as gone.
-    uint32_t Update(const char16_t* path);
-    uint32_t AppendCatalog(const char16_t* path);
+    Result Update(const char16_t* path);
+    Result AppendCatalog(const char16_t* path);
 
     // What every catalogue needs.
     static bool HasAllSections(const CPubXmlNode& root);
     // 0 when the file has the sections that every catalogue needs.
-    static uint32_t CheckCatalogFile(const char16_t* path);
-    static uint32_t CheckRetailerID(const char16_t* path, CQuvStringW& code);
+    static Result CheckCatalogFile(const char16_t* path);
+    static Result CheckRetailerID(const char16_t* path, CQuvStringW& code);
     // The first vendor's id, or -1.
     static int32_t CheckFileVendorID(const char16_t* path);
 
@@ -84,10 +84,10 @@ public:
     void SetStop(bool isStopped) { m_isStopped = isStopped; }
 
     // The application's callback for style pictures. It is called on the thread that hands them out.
-    uint32_t SetDemoCallBack(DemoCallback callback, void* context);
+    Result SetDemoCallBack(DemoCallback callback, void* context);
     // Put a style first when its pictures are handed out next. They fill nothing and answer 1.
-    uint32_t GetLargeFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room);
-    uint32_t GetSmallFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room);
+    Result GetLargeFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room);
+    Result GetSmallFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room);
     // Asks for the pictures of all new styles.
     void DownloadNewRes() { handOutStyles(false); }
     // Asks on a thread of its own for all pictures whose files are missing.
@@ -96,7 +96,7 @@ public:
     static void DownloadCallback(int32_t value, const char* text, int32_t length, void* context);
     void DownloadLostFile() {}
 
-    uint32_t UpdateStyleResource(std::shared_ptr<CStyleResource> style);
+    Result UpdateStyleResource(std::shared_ptr<CStyleResource> style);
 
 private:
     // A load makes a new record for every element. An update changes the record that has the element's key. An append
@@ -105,7 +105,7 @@ private:
     static constexpr int32_t kRefused = -1;
     static constexpr int32_t kComplete = 3;
 
-    uint32_t merge(const char16_t* path, Mode mode);
+    Result merge(const char16_t* path, Mode mode);
     // Counts the sections that a catalogue needs: kComplete when all are there, kRefused when a record was no good.
     // What was read before stays.
     int32_t read(const CPubXmlNode& root, Mode mode, IdList& ids, CQuvStringW& retailerCode);
@@ -115,7 +115,7 @@ private:
     bool CreateResource(const CPubXmlNode& node, Mode mode);
     bool CreateCatalog(const CPubXmlNode& node, Mode mode, IdList& ids);
     bool CreateProduct(CCatalog& catalog, const CPubXmlNode& node, Mode mode, IdList& ids);
-    uint32_t CreateSubProduct(CProduct& product, const CPubXmlNode& node, Mode mode);
+    Result CreateSubProduct(CProduct& product, const CPubXmlNode& node, Mode mode);
     bool CreateSpecProd(const CPubXmlNode& node, Mode mode);
     void readStyle(const CPubXmlNode& node);
     void CheckDeletedProduct(const IdList& ids);

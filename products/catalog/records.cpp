@@ -74,7 +74,7 @@ void PropertyList::set(const char16_t* name, const char16_t* value) {
     m_properties.push_back({CQuvStringW(name), CQuvStringW(value)});
 }
 
-uint32_t PropertyList::copy(const char16_t* name, char16_t* buffer, uint32_t* capacity) const {
+Result PropertyList::copy(const char16_t* name, char16_t* buffer, uint32_t* capacity) const {
     for (const Property& property : m_properties)
         if (property.name == name) return CopyWString(property.value, buffer, capacity);
     return kOprFailed;
@@ -103,7 +103,7 @@ void PictureAddresses::addAll(const CPubXmlNode& list) {
 namespace {
 
 template <class Value>
-uint32_t store(Value value, Value* out) {
+Result store(Value value, Value* out) {
     if (!out) return kOprFailed;
     *out = value;
     return kOprOk;
@@ -111,43 +111,43 @@ uint32_t store(Value value, Value* out) {
 
 }  // namespace
 
-uint32_t CSubProduct::GetStatus(EProductStatus* status) { return store(m_status, status); }
-uint32_t CSubProduct::SetStatus(EProductStatus status) { return store(status, &m_status); }
-uint32_t CProduct::GetStatus(EProductStatus* status) { return store(m_status, status); }
-uint32_t CProduct::SetStatus(EProductStatus status) { return store(status, &m_status); }
-uint32_t CProduct::GetResStatus(EProductStatus* status) { return store(m_resourceStatus, status); }
-uint32_t CProduct::SetResStatus(EProductStatus status) { return store(status, &m_resourceStatus); }
-uint32_t CProduct::GetResRetailerSpecial(int32_t* isSpecial) { return store(m_isRetailerSpecial, isSpecial); }
-uint32_t CProduct::SetResRetailerSpecial(int32_t isSpecial) { return store(isSpecial, &m_isRetailerSpecial); }
+Result CSubProduct::GetStatus(EProductStatus* status) { return store(m_status, status); }
+Result CSubProduct::SetStatus(EProductStatus status) { return store(status, &m_status); }
+Result CProduct::GetStatus(EProductStatus* status) { return store(m_status, status); }
+Result CProduct::SetStatus(EProductStatus status) { return store(status, &m_status); }
+Result CProduct::GetResStatus(EProductStatus* status) { return store(m_resourceStatus, status); }
+Result CProduct::SetResStatus(EProductStatus status) { return store(status, &m_resourceStatus); }
+Result CProduct::GetResRetailerSpecial(int32_t* isSpecial) { return store(m_isRetailerSpecial, isSpecial); }
+Result CProduct::SetResRetailerSpecial(int32_t isSpecial) { return store(isSpecial, &m_isRetailerSpecial); }
 
-uint32_t CProduct::GetPrice(char16_t* to, uint32_t* room) {
+Result CProduct::GetPrice(char16_t* to, uint32_t* room) {
     const std::lock_guard guard(m_lock);
     if (!*m_discount) return CopyWString(m_price, to, room);
     return CopyWString(MWFormat(u"%0.2f", quv_wcstod(m_price) - quv_wcstod(m_discount)), to, room);
 }
 
-uint32_t CProduct::SetUserDiscount(const char16_t* discount) {
+Result CProduct::SetUserDiscount(const char16_t* discount) {
     const std::lock_guard guard(m_lock);
     return discount && m_discount.set(discount) ? kOprOk : kOprFailed;
 }
 
-uint32_t CProduct::GetSubProductByID(uint32_t id, ISubProduct** variant) {
+Result CProduct::GetSubProductByID(uint32_t id, ISubProduct** variant) {
     return HandOut(FindRecord<ISubProduct>(m_variants, [id](ISubProduct& one) { return one.GetID() == id; }).get(),
                    variant);
 }
 
-uint32_t CProduct::GetDemoSmallFileList(const char16_t* style, uint32_t catalogId, char16_t* to, uint32_t* room,
-                                        uint32_t) {
+Result CProduct::GetDemoSmallFileList(const char16_t* style, uint32_t catalogId, char16_t* to, uint32_t* room,
+                                      uint32_t) {
     const auto catalog = m_owner ? m_owner->catalog() : CKVAutoPtr<CProductCatalog>();
     return catalog ? catalog->GetSmallFileList(style, catalogId, to, room) : kOprFailed;
 }
 
-uint32_t CProduct::GetDemoFileList(const char16_t* style, uint32_t catalogId, char16_t* to, uint32_t* room, uint32_t) {
+Result CProduct::GetDemoFileList(const char16_t* style, uint32_t catalogId, char16_t* to, uint32_t* room, uint32_t) {
     const auto catalog = m_owner ? m_owner->catalog() : CKVAutoPtr<CProductCatalog>();
     return catalog ? catalog->GetLargeFileList(style, catalogId, to, room) : kOprFailed;
 }
 
-uint32_t CProduct::SetDemoCallBack(DemoCallback callback, void* user) {
+Result CProduct::SetDemoCallBack(DemoCallback callback, void* user) {
     {
         const std::lock_guard guard(m_lock);
         m_demoCallback = callback;
@@ -157,7 +157,7 @@ uint32_t CProduct::SetDemoCallBack(DemoCallback callback, void* user) {
     return catalog ? catalog->SetDemoCallBack(callback, user) : kOprFailed;
 }
 
-uint32_t CProduct::DownloadPicList(const char16_t*, const char16_t* folder) {
+Result CProduct::DownloadPicList(const char16_t*, const char16_t* folder) {
     m_pictureFolder = folder;
     m_pictureFolder += u"/PicList";
     MyFolderCreate(m_pictureFolder);

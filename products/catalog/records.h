@@ -35,7 +35,7 @@ using OwnerLinkPtr = std::shared_ptr<OwnerLink>;
 class COurList : public OprObject<IOurList> {
 public:
     uint32_t GetItemCount() override { return static_cast<uint32_t>(m_items.size()); }
-    uint32_t GetItem(uint32_t index, IOprUnknown** item) override {
+    Result GetItem(uint32_t index, IOprUnknown** item) override {
         return index < m_items.size() ? HandOut(m_items[index].get(), item) : kOprFailed;
     }
 
@@ -54,7 +54,7 @@ private:
 class PropertyList {
 public:
     void set(const char16_t* name, const char16_t* value);
-    uint32_t copy(const char16_t* name, char16_t* buffer, uint32_t* capacity) const;
+    Result copy(const char16_t* name, char16_t* buffer, uint32_t* capacity) const;
 
 private:
     struct Property {
@@ -90,17 +90,17 @@ class CSubProduct : public OprObject<ISubProduct> {
 public:
     uint32_t GetID() override { return m_id; }
     uint32_t GetParentID() override { return m_parent; }
-    uint32_t GetColorID(char16_t* to, uint32_t* room) override { return CopyWString(m_colour, to, room); }
-    uint32_t GetPrice(char16_t* to, uint32_t* room) override { return CopyWString(m_price, to, room); }
-    uint32_t GetOriginalPrice(char16_t* to, uint32_t* room) override { return CopyWString(m_originalPrice, to, room); }
-    uint32_t GetStatus(EProductStatus* status) override;
-    uint32_t SetStatus(EProductStatus status) override;
+    Result GetColorID(char16_t* to, uint32_t* room) override { return CopyWString(m_colour, to, room); }
+    Result GetPrice(char16_t* to, uint32_t* room) override { return CopyWString(m_price, to, room); }
+    Result GetOriginalPrice(char16_t* to, uint32_t* room) override { return CopyWString(m_originalPrice, to, room); }
+    Result GetStatus(EProductStatus* status) override;
+    Result SetStatus(EProductStatus status) override;
     uint32_t GetState() override { return m_state; }
-    uint32_t GetDemoSmallFileList(const char16_t*, uint32_t, char16_t*, uint32_t*, uint32_t) override {
+    Result GetDemoSmallFileList(const char16_t*, uint32_t, char16_t*, uint32_t*, uint32_t) override {
         return kOprFailed;
     }
-    uint32_t GetDemoFileList(const char16_t*, uint32_t, char16_t*, uint32_t*, uint32_t) override { return kOprFailed; }
-    uint32_t SetDemoCallBack(DemoCallback, void*) override { return kOprOk; }
+    Result GetDemoFileList(const char16_t*, uint32_t, char16_t*, uint32_t*, uint32_t) override { return kOprFailed; }
+    Result SetDemoCallBack(DemoCallback, void*) override { return kOprOk; }
 
     void SetID(uint32_t id) { m_id = id; }
     void SetParentID(uint32_t id) { m_parent = id; }
@@ -127,42 +127,42 @@ public:
     explicit CProduct(OwnerLinkPtr owner = nullptr) : m_owner(std::move(owner)) {}
 
     uint32_t GetID() override { return m_id; }
-    uint32_t GetName(char16_t* to, uint32_t* room) override { return CopyWString(m_name, to, room); }
-    uint32_t GetPrice(char16_t* to, uint32_t* room) override;
-    uint32_t GetOriginalPrice(char16_t* to, uint32_t* room) override { return CopyWString(m_originalPrice, to, room); }
-    uint32_t GetProductTime(char16_t* to, uint32_t* room) override { return CopyWString(m_time, to, room); }
-    uint32_t GetProductTime2(char16_t* to, uint32_t* room) override { return CopyWString(m_time2, to, room); }
+    Result GetName(char16_t* to, uint32_t* room) override { return CopyWString(m_name, to, room); }
+    Result GetPrice(char16_t* to, uint32_t* room) override;
+    Result GetOriginalPrice(char16_t* to, uint32_t* room) override { return CopyWString(m_originalPrice, to, room); }
+    Result GetProductTime(char16_t* to, uint32_t* room) override { return CopyWString(m_time, to, room); }
+    Result GetProductTime2(char16_t* to, uint32_t* room) override { return CopyWString(m_time2, to, room); }
     uint32_t GetVendorID() override { return m_vendor; }
-    uint32_t GetDescription(char16_t* to, uint32_t* room) override {
+    Result GetDescription(char16_t* to, uint32_t* room) override {
         return m_description ? CopyWString(*m_description, to, room) : kOprFailed;
     }
-    uint32_t GetSpecialProperties(char16_t* to, uint32_t* room) override {
+    Result GetSpecialProperties(char16_t* to, uint32_t* room) override {
         return m_specialProperties ? CopyWString(*m_specialProperties, to, room) : kOprFailed;
     }
-    uint32_t GetStatus(EProductStatus* status) override;
-    uint32_t SetStatus(EProductStatus status) override;
+    Result GetStatus(EProductStatus* status) override;
+    Result SetStatus(EProductStatus status) override;
     uint32_t GetPageID() override { return m_page; }
     uint32_t GetPageMin() override { return m_pageMin; }
     uint32_t GetPageMax() override { return m_pageMax; }
     uint32_t GetOrderMin() override { return m_orderMin; }
     uint32_t GetOrderIncrement() override { return m_orderIncrement; }
-    uint32_t GetSubProductList(IOurList** list) override { return HandOut<IOurList>(m_variants, list); }
-    uint32_t GetProductType(char16_t* to, uint32_t* room) override { return CopyWString(m_type, to, room); }
-    uint32_t GetSubProductByID(uint32_t id, ISubProduct** variant) override;
+    Result GetSubProductList(IOurList** list) override { return HandOut<IOurList>(m_variants, list); }
+    Result GetProductType(char16_t* to, uint32_t* room) override { return CopyWString(m_type, to, room); }
+    Result GetSubProductByID(uint32_t id, ISubProduct** variant) override;
     uint32_t GetFavor() override { return m_favour; }
     uint32_t GetOrderCount() override { return m_orderCount; }
-    uint32_t GetPromoMsg(char16_t* to, uint32_t* room) override { return CopyWString(m_promotion, to, room); }
+    Result GetPromoMsg(char16_t* to, uint32_t* room) override { return CopyWString(m_promotion, to, room); }
     uint32_t GetState() override { return m_state; }
-    uint32_t GetResStatus(EProductStatus* status) override;
-    uint32_t SetResStatus(EProductStatus status) override;
-    uint32_t SetResRetailerSpecial(int32_t isSpecial) override;
-    uint32_t GetResRetailerSpecial(int32_t* isSpecial) override;
-    uint32_t GetDemoSmallFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room,
-                                  uint32_t) override;
-    uint32_t GetDemoFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room, uint32_t) override;
-    uint32_t SetDemoCallBack(DemoCallback callback, void* user) override;
-    uint32_t SetUserDiscount(const char16_t* discount) override;
-    uint32_t GetVenderSkuid(char16_t* to, uint32_t* room) override { return CopyWString(m_skuid, to, room); }
+    Result GetResStatus(EProductStatus* status) override;
+    Result SetResStatus(EProductStatus status) override;
+    Result SetResRetailerSpecial(int32_t isSpecial) override;
+    Result GetResRetailerSpecial(int32_t* isSpecial) override;
+    Result GetDemoSmallFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room,
+                                uint32_t) override;
+    Result GetDemoFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room, uint32_t) override;
+    Result SetDemoCallBack(DemoCallback callback, void* user) override;
+    Result SetUserDiscount(const char16_t* discount) override;
+    Result GetVenderSkuid(char16_t* to, uint32_t* room) override { return CopyWString(m_skuid, to, room); }
 
     void SetID(uint32_t id) { m_id = id; }
     void SetVendorID(uint32_t id) { m_vendor = id; }
@@ -192,7 +192,7 @@ public:
     const char16_t* originalPrice() const { return m_originalPrice; }
     COurList* variants() const { return m_variants; }
     // Asks the application for every picture, to be put below the folder.
-    uint32_t DownloadPicList(const char16_t* unused, const char16_t* folder);
+    Result DownloadPicList(const char16_t* unused, const char16_t* folder);
 
 private:
     uint32_t m_id = 0;
@@ -233,10 +233,10 @@ private:
 class CSpecProd : public OprObject<ISpecProd> {
 public:
     uint32_t GetID() override { return id; }
-    uint32_t GetContentsList(char16_t* to, uint32_t* room) override { return CopyWString(contentsList, to, room); }
+    Result GetContentsList(char16_t* to, uint32_t* room) override { return CopyWString(contentsList, to, room); }
     uint32_t GetTagflag() override { return m_tagFlag; }
     void SetTagflag(uint32_t bits) override { m_tagFlag |= bits; }
-    uint32_t GetPropBuff(const char16_t* name, char16_t* to, uint32_t* room) override {
+    Result GetPropBuff(const char16_t* name, char16_t* to, uint32_t* room) override {
         return m_properties.copy(name, to, room);
     }
 
@@ -252,8 +252,8 @@ private:
 
 class CResource : public OprObject<IResource> {
 public:
-    uint32_t GetID(char16_t* to, uint32_t* room) override { return CopyWString(m_id, to, room); }
-    uint32_t GetDesc(char16_t* to, uint32_t* room) override { return CopyWString(m_description, to, room); }
+    Result GetID(char16_t* to, uint32_t* room) override { return CopyWString(m_id, to, room); }
+    Result GetDesc(char16_t* to, uint32_t* room) override { return CopyWString(m_description, to, room); }
 
     // In any ASCII letter case.
     bool hasId(const char16_t* id) const { return quv_wcscmpi(m_id, id) == 0; }
@@ -268,19 +268,19 @@ private:
 class CVendor : public OprObject<IVendor> {
 public:
     uint32_t GetID() override { return m_id; }
-    uint32_t GetName(char16_t* to, uint32_t* room) override { return CopyWString(m_name, to, room); }
-    uint32_t GetDescription(char16_t* to, uint32_t* room) override { return CopyWString(m_description, to, room); }
-    uint32_t GetLearnMoreUrl(char16_t* to, uint32_t* room) override { return CopyWString(m_learnMoreUrl, to, room); }
-    uint32_t GetCity(char16_t* to, uint32_t* room) override { return CopyWString(city, to, room); }
-    uint32_t GetState(char16_t* to, uint32_t* room) override { return CopyWString(state, to, room); }
-    uint32_t GetShippingCity(char16_t* to, uint32_t* room) override { return CopyWString(shippingCity, to, room); }
+    Result GetName(char16_t* to, uint32_t* room) override { return CopyWString(m_name, to, room); }
+    Result GetDescription(char16_t* to, uint32_t* room) override { return CopyWString(m_description, to, room); }
+    Result GetLearnMoreUrl(char16_t* to, uint32_t* room) override { return CopyWString(m_learnMoreUrl, to, room); }
+    Result GetCity(char16_t* to, uint32_t* room) override { return CopyWString(city, to, room); }
+    Result GetState(char16_t* to, uint32_t* room) override { return CopyWString(state, to, room); }
+    Result GetShippingCity(char16_t* to, uint32_t* room) override { return CopyWString(shippingCity, to, room); }
 
     uint32_t GetPort() const { return m_port; }
     // Where orders would go; the catalogue does not say.
-    uint32_t GetUploadUrl(char16_t* to, uint32_t* room) const { return CopyWString(m_uploadUrl, to, room); }
-    uint32_t GetUploadSite(char16_t* to, uint32_t* room) const { return CopyWString(m_uploadSite, to, room); }
-    uint32_t GetFileSizeUrl(char16_t* to, uint32_t* room) const { return CopyWString(m_fileSizeUrl, to, room); }
-    uint32_t GetFileSizeSite(char16_t* to, uint32_t* room) const { return CopyWString(m_fileSizeSite, to, room); }
+    Result GetUploadUrl(char16_t* to, uint32_t* room) const { return CopyWString(m_uploadUrl, to, room); }
+    Result GetUploadSite(char16_t* to, uint32_t* room) const { return CopyWString(m_uploadSite, to, room); }
+    Result GetFileSizeUrl(char16_t* to, uint32_t* room) const { return CopyWString(m_fileSizeUrl, to, room); }
+    Result GetFileSizeSite(char16_t* to, uint32_t* room) const { return CopyWString(m_fileSizeSite, to, room); }
     void SetID(uint32_t id) { m_id = id; }
     void SetPort(uint32_t port) { m_port = port; }
     void SetName(const CQuvStringW& text) { m_name = text; }
@@ -306,10 +306,10 @@ private:
 class CCatalog : public OprObject<ICatalog> {
 public:
     uint32_t GetID() override { return m_id; }
-    uint32_t GetCode(char16_t* to, uint32_t* room) override { return CopyWString(m_code, to, room); }
-    uint32_t GetDesc(char16_t* to, uint32_t* room) override { return CopyWString(m_description, to, room); }
-    uint32_t GetProductList(IOurList** list) override { return HandOut<IOurList>(m_products, list); }
-    uint32_t GetSort(char16_t* to, uint32_t* room) override { return CopyWString(m_sort, to, room); }
+    Result GetCode(char16_t* to, uint32_t* room) override { return CopyWString(m_code, to, room); }
+    Result GetDesc(char16_t* to, uint32_t* room) override { return CopyWString(m_description, to, room); }
+    Result GetProductList(IOurList** list) override { return HandOut<IOurList>(m_products, list); }
+    Result GetSort(char16_t* to, uint32_t* room) override { return CopyWString(m_sort, to, room); }
 
     void SetID(uint32_t id) { m_id = id; }
     void SetCode(const CQuvStringW& text) { m_code = text; }
@@ -329,9 +329,9 @@ private:
 
 class CCover : public OprObject<ICover> {
 public:
-    uint32_t GetID(char16_t* to, uint32_t* room) override { return CopyWString(m_id, to, room); }
-    uint32_t GetColor(char16_t* to, uint32_t* room) override { return CopyWString(m_colour, to, room); }
-    uint32_t GetMaterial(char16_t* to, uint32_t* room) override { return CopyWString(m_material, to, room); }
+    Result GetID(char16_t* to, uint32_t* room) override { return CopyWString(m_id, to, room); }
+    Result GetColor(char16_t* to, uint32_t* room) override { return CopyWString(m_colour, to, room); }
+    Result GetMaterial(char16_t* to, uint32_t* room) override { return CopyWString(m_material, to, room); }
 
     bool hasId(const char16_t* id) const { return quv_wcscmpi(m_id, id) == 0; }
     void SetID(const CQuvStringW& id) { m_id = id; }
@@ -346,7 +346,7 @@ private:
 
 class CExtendRes : public OprObject<IExtendRes> {
 public:
-    uint32_t GetUrl(char16_t* to, uint32_t* room) override { return CopyWString(m_url, to, room); }
+    Result GetUrl(char16_t* to, uint32_t* room) override { return CopyWString(m_url, to, room); }
 
     void SetUrl(const CQuvStringW& url) { m_url = url; }
 
@@ -357,10 +357,10 @@ private:
 class CExtend : public OprObject<IExtend> {
 public:
     uint32_t GetID() override { return m_id; }
-    uint32_t GetName(char16_t* to, uint32_t* room) override { return CopyWString(m_name, to, room); }
-    uint32_t GetIcon(char16_t* to, uint32_t* room) override { return CopyWString(m_icon, to, room); }
-    uint32_t GetHtml(char16_t* to, uint32_t* room) override { return CopyWString(m_html, to, room); }
-    uint32_t GetResList(IOurList** list) override { return HandOut<IOurList>(m_resources, list); }
+    Result GetName(char16_t* to, uint32_t* room) override { return CopyWString(m_name, to, room); }
+    Result GetIcon(char16_t* to, uint32_t* room) override { return CopyWString(m_icon, to, room); }
+    Result GetHtml(char16_t* to, uint32_t* room) override { return CopyWString(m_html, to, room); }
+    Result GetResList(IOurList** list) override { return HandOut<IOurList>(m_resources, list); }
 
     void SetID(uint32_t id) { m_id = id; }
     void SetName(const CQuvStringW& text) { m_name = text; }

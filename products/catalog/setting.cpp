@@ -5,34 +5,34 @@
 
 namespace OrderProducts {
 
-uint32_t COPRSetting::GetSymbol(char16_t* out) {
+Result COPRSetting::GetSymbol(char16_t* out) {
     if (out) *out = symbol;
     return kOprOk;
 }
 
-uint32_t COPRSetting::GetCurrency(ESupportedCurrency* code, char16_t* to, uint32_t* room) {
+Result COPRSetting::GetCurrency(ESupportedCurrency* code, char16_t* to, uint32_t* room) {
     if (code) *code = currencyCode;
     CopyWString(currency, to, room);
     return kOprOk;
 }
 
-uint32_t COPRSetting::GetLogoUrl(char16_t* to, uint32_t* room) {
+Result COPRSetting::GetLogoUrl(char16_t* to, uint32_t* room) {
     if (retailerLogo.IsEmpty()) return kOprFailed;
     CQuvStringW address(customResource);
     address += retailerLogo;
     return CopyWString(address, to, room);
 }
 
-uint32_t COPRSetting::GetLogoOption(uint32_t* option, uint32_t* flags) {
+Result COPRSetting::GetLogoOption(uint32_t* option, uint32_t* flags) {
     if (option) *option = logoOption;
     if (flags) *flags = logoFlags;
     return kOprOk;
 }
 
-uint32_t COPRSetting::GetLogoDetail(char16_t* thumbnailOut, uint32_t* thumbnailCapacity, char16_t* logoOut,
-                                    uint32_t* logoCapacity, char16_t* cooperationOut, uint32_t* cooperationCapacity,
-                                    uint32_t* alignmentOut) {
-    uint32_t result = kOprOk;
+Result COPRSetting::GetLogoDetail(char16_t* thumbnailOut, uint32_t* thumbnailCapacity, char16_t* logoOut,
+                                  uint32_t* logoCapacity, char16_t* cooperationOut, uint32_t* cooperationCapacity,
+                                  uint32_t* alignmentOut) {
+    Result result = kOprOk;
     const auto copy = [&](const CQuvStringW& picture, char16_t* to, uint32_t* room) {
         if (!to) return;
         if (picture.IsEmpty()) {
@@ -50,7 +50,7 @@ uint32_t COPRSetting::GetLogoDetail(char16_t* thumbnailOut, uint32_t* thumbnailC
     return result;
 }
 
-uint32_t COPRSetting::GetExtendByID(uint32_t id, CExtend** extend) {
+Result COPRSetting::GetExtendByID(uint32_t id, CExtend** extend) {
     if (!extend) return kOprBadArgument;
     return HandOut(FindRecord<CExtend>(m_extends, [id](CExtend& one) { return one.GetID() == id; }).get(), extend);
 }

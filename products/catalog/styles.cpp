@@ -19,7 +19,7 @@ void CStyleResource::MakeDstFilePath() {
     }
 }
 
-uint32_t CProductCatalog::UpdateStyleResource(std::shared_ptr<CStyleResource> style) {
+Result CProductCatalog::UpdateStyleResource(std::shared_ptr<CStyleResource> style) {
     const auto held = std::find_if(m_styles.begin(), m_styles.end(), [&](const auto& one) {
         return one->catalog == style->catalog && quv_wcscmpi(one->code, style->code) == 0;
     });
@@ -32,21 +32,21 @@ uint32_t CProductCatalog::UpdateStyleResource(std::shared_ptr<CStyleResource> st
     return kOprOk;
 }
 
-uint32_t CProductCatalog::SetDemoCallBack(DemoCallback callback, void* context) {
+Result CProductCatalog::SetDemoCallBack(DemoCallback callback, void* context) {
     const std::lock_guard guard(m_demoLock);
     m_demoCallback = callback;
     m_demoContext = context;
     return kOprOk;
 }
 
-uint32_t CProductCatalog::GetLargeFileList(const char16_t* style, uint32_t catalog, char16_t*, uint32_t*) {
+Result CProductCatalog::GetLargeFileList(const char16_t* style, uint32_t catalog, char16_t*, uint32_t*) {
     const std::lock_guard guard(m_demoLock);
     m_priorityCode = style;
     m_priorityCatalog = catalog;
     return kOprFailed;
 }
 
-uint32_t CProductCatalog::GetSmallFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room) {
+Result CProductCatalog::GetSmallFileList(const char16_t* style, uint32_t catalog, char16_t* to, uint32_t* room) {
     return GetLargeFileList(style, catalog, to, room);
 }
 

@@ -10,7 +10,7 @@ namespace {
 thread_local const COPRCommonManager* t_manager = nullptr;
 
 template <class T>
-uint32_t create(void** object) {
+Result create(void** object) {
     auto made = MakeOpr<T>();
     *object = made.Detach();
     return kOprOk;
@@ -18,7 +18,7 @@ uint32_t create(void** object) {
 
 }  // namespace
 
-uint32_t CreateOPRObject(const OPR_GUID& id, void** object) {
+Result CreateOPRObject(const OPR_GUID& id, void** object) {
     if (!object) return kOprBadArgument;
     if (id == g_IOPRCommonManager) return create<COPRCommonManager>(object);
     if (id == g_IProductCatalogEx) return create<CProductCatalog>(object);
@@ -36,9 +36,9 @@ COPRCommonManager::~COPRCommonManager() {
     m_link->cut();
 }
 
-uint32_t COPRCommonManager::Start(const char16_t* guid, const char16_t* title, const char16_t* version,
-                                  const char16_t* language, const char16_t* dataPath, StepCallback callback, void* user,
-                                  const char16_t* catalogPath, const char16_t* storeCode, const char16_t*, int32_t) {
+Result COPRCommonManager::Start(const char16_t* guid, const char16_t* title, const char16_t* version,
+                                const char16_t* language, const char16_t* dataPath, StepCallback callback, void* user,
+                                const char16_t* catalogPath, const char16_t* storeCode, const char16_t*, int32_t) {
     if (!guid || !callback || !title || !version || !language) return kOprBadArgument;
     Stop();  // threads of an earlier start read what changes now
     if (!m_config->Init(dataPath, guid, title, version, language, storeCode)) return kOprFailed;
@@ -52,12 +52,12 @@ uint32_t COPRCommonManager::Start(const char16_t* guid, const char16_t* title, c
         const std::lock_guard guard(m_workerLock);
         m_isStopped = false;
     }
-    const uint32_t result = startWorker(&COPRCommonManager::StartThreadFunc);
+    const Result result = startWorker(&COPRCommonManager::StartThreadFunc);
     if (result != kOprOk) m_startState = kIdle;
     return result;
 }
 
-uint32_t COPRCommonManager::Stop() {
+Result COPRCommonManager::Stop() {
     {
         const std::lock_guard guard(m_workerLock);
         m_isStopped = true;
@@ -81,7 +81,7 @@ uint32_t COPRCommonManager::Stop() {
 
 // --- Threads
 
-uint32_t COPRCommonManager::startWorker(Run run) {
+Result COPRCommonManager::startWorker(Run run) {
     const std::lock_guard guard(m_workerLock);
     if (m_isStopped) return kOprFailed;
     for (auto worker = m_workers.begin(); worker != m_workers.end();) {
@@ -112,7 +112,7 @@ void COPRCommonManager::send(int32_t result, EOPRCommMgrStep step) {
     if (!m_isStopped) m_callback(result, step, m_user);
 }
 
-uint32_t COPRCommonManager::StartThreadFunc() {
+Result COPRCommonManager::StartThreadFunc() {
     const CLockCri running(m_startRun.GetCri());
     if (m_isStopped) return kOprOk;
     const bool isLoaded = InitMember() != 0;
@@ -127,14 +127,14 @@ int32_t COPRCommonManager::InitMember() {
         m_config, [this](int32_t result, EOPRCommMgrStep step) { send(result, step); }, m_catalog, m_catalogPath);
 }
 
-uint32_t COPRCommonManager::StartThreadDownload() {
+Result COPRCommonManager::StartThreadDownload() {
     const CLockCri running(m_downloadRun.GetCri()), loading(m_startRun.GetCri());
     if (m_isStopped) return kOprOk;
     DownloadSplashIcon();
     return CheckNewestCatalog();
 }
 
-uint32_t COPRCommonManager::CheckNewestCatalog() {
+Result COPRCommonManager::CheckNewestCatalog() {
     // A run that asks for the hosts now gives up, for the new one asks again.
     m_updater.cancelHosts = true;
     const CLockCri running(m_updateRun.GetCri());
@@ -143,7 +143,7 @@ uint32_t COPRCommonManager::CheckNewestCatalog() {
     return startWorker(&COPRCommonManager::StartThreadUpdateCatalogFunc);
 }
 
-uint32_t COPRCommonManager::StartThreadUpdateCatalogFunc() {
+Result COPRCommonManager::StartThreadUpdateCatalogFunc() {
     {
         const CLockCri loading(m_startRun.GetCri()), running(m_updateRun.GetCri());
         if (m_isStopped) return kOprOk;
@@ -204,14 +204,14 @@ int32_t COPRCommonManager::DownloadProgress(uint32_t, int32_t, int32_t, void* ma
 
 // --- What others ask
 
-uint32_t COPRCommonManager::GetAppResDirectory(char16_t* data, uint32_t* dataCapacity, char16_t* resources,
-                                               uint32_t* resourcesCapacity) {
+Result COPRCommonManager::GetAppResDirectory(char16_t* data, uint32_t* dataCapacity, char16_t* resources,
+                                             uint32_t* resourcesCapacity) {
     if (data && dataCapacity && CopyWString(m_config->dataFolder, data, dataCapacity) != kOprOk) return kOprFailed;
     if (resources && resourcesCapacity) return CopyWString(m_config->resourceFolder, resources, resourcesCapacity);
     return kOprOk;
 }
 
-uint32_t COPRCommonManager::GetAppResVersion(uint32_t* version) {
+Result COPRCommonManager::GetAppResVersion(uint32_t* version) {
     if (!version) return kOprFailed;
     *version = m_resourceVersion;
     return kOprOk;
@@ -227,7 +227,7 @@ void COPRCommonManager::setDownloadList(std::vector<uint32_t> ids) {
     m_downloadList = std::move(ids);
 }
 
-uint32_t COPRCommonManager::SetHighPriProd(const uint32_t* ids, uint32_t count) {
+Result COPRCommonManager::SetHighPriProd(const uint32_t* ids, uint32_t count) {
     if (!ids) return kOprOk;
     const std::lock_guard guard(m_listLock);
     while (count-- > 0) {

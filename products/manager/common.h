@@ -21,22 +21,21 @@ struct IOPRCommonManager : IOprUnknown {
     static constexpr OPR_GUID kId = OprId(0x6F7BCA18, 0x48B1AE7A, 0x76B6289F, 0xE745E448);
 
     // 0 when the catalogue is being loaded: then step 6 follows, unless the manager is stopped before.
-    virtual uint32_t Start(const char16_t* guid, const char16_t* title, const char16_t* version,
-                           const char16_t* language, const char16_t* dataPath, StepCallback callback, void* user,
-                           const char16_t* catalogPath, const char16_t* storeCode, const char16_t* text,
-                           int32_t flag) = 0;
-    virtual uint32_t Reconnect() = 0;
+    virtual Result Start(const char16_t* guid, const char16_t* title, const char16_t* version, const char16_t* language,
+                         const char16_t* dataPath, StepCallback callback, void* user, const char16_t* catalogPath,
+                         const char16_t* storeCode, const char16_t* text, int32_t flag) = 0;
+    virtual Result Reconnect() = 0;
     // No step is reported afterwards, and no thread is left. From the callback itself it only asks the threads to end.
-    virtual uint32_t Stop() = 0;
-    virtual uint32_t CheckNewestCatalog() = 0;
-    virtual uint32_t GetProductCatalog(IProductCatalog** catalog) = 0;
+    virtual Result Stop() = 0;
+    virtual Result CheckNewestCatalog() = 0;
+    virtual Result GetProductCatalog(IProductCatalog** catalog) = 0;
     // Both folders are optional.
-    virtual uint32_t GetAppResDirectory(char16_t* data, uint32_t* dataCapacity, char16_t* resources,
-                                        uint32_t* resourcesCapacity) = 0;
+    virtual Result GetAppResDirectory(char16_t* data, uint32_t* dataCapacity, char16_t* resources,
+                                      uint32_t* resourcesCapacity) = 0;
     // These products' resources come first.
-    virtual uint32_t SetHighPriProd(const uint32_t* ids, uint32_t count) = 0;
-    virtual uint32_t GetAppResVersion(uint32_t* version) = 0;
-    virtual uint32_t StartDownloadFunc() = 0;
+    virtual Result SetHighPriProd(const uint32_t* ids, uint32_t count) = 0;
+    virtual Result GetAppResVersion(uint32_t* version) = 0;
+    virtual Result StartDownloadFunc() = 0;
 
 protected:
     ~IOPRCommonManager() = default;
@@ -44,13 +43,13 @@ protected:
 inline constexpr OPR_GUID g_IOPRCommonManager = IOPRCommonManager::kId;
 
 // Makes a common manager, a catalogue or a configuration, with one reference.
-uint32_t CreateOPRObject(const OPR_GUID& id, void** object);
+Result CreateOPRObject(const OPR_GUID& id, void** object);
 
 // How the application would take part in fetching resources. Each is optional, and gets the manager's user pointer.
 struct ResourceCallbacks {
     // The products whose resources are due; result -1 without a connection.
     void (*list)(int32_t result, const uint32_t* ids, uint32_t count, void* user) = nullptr;
-    void (*product)(uint32_t result, uint32_t id, void* user) = nullptr;
+    void (*product)(Result result, uint32_t id, void* user) = nullptr;
     // 1 drops a due product. Without this callback all are dropped.
     int32_t (*isDropped)(int32_t reserved, uint32_t id, void* user) = nullptr;
 };
@@ -60,20 +59,20 @@ public:
     COPRCommonManager();
     ~COPRCommonManager() override;
 
-    uint32_t Start(const char16_t* guid, const char16_t* title, const char16_t* version, const char16_t* language,
-                   const char16_t* dataPath, StepCallback callback, void* user, const char16_t* catalogPath,
-                   const char16_t* storeCode, const char16_t* text, int32_t flag) override;
-    uint32_t Reconnect() override { return kOprOk; }
-    uint32_t Stop() override;
-    uint32_t CheckNewestCatalog() override;
-    uint32_t GetProductCatalog(IProductCatalog** catalog) override {
+    Result Start(const char16_t* guid, const char16_t* title, const char16_t* version, const char16_t* language,
+                 const char16_t* dataPath, StepCallback callback, void* user, const char16_t* catalogPath,
+                 const char16_t* storeCode, const char16_t* text, int32_t flag) override;
+    Result Reconnect() override { return kOprOk; }
+    Result Stop() override;
+    Result CheckNewestCatalog() override;
+    Result GetProductCatalog(IProductCatalog** catalog) override {
         return HandOut<IProductCatalog>(m_catalog, catalog);
     }
-    uint32_t GetAppResDirectory(char16_t* data, uint32_t* dataCapacity, char16_t* resources,
-                                uint32_t* resourcesCapacity) override;
-    uint32_t SetHighPriProd(const uint32_t* ids, uint32_t count) override;
-    uint32_t GetAppResVersion(uint32_t* version) override;
-    uint32_t StartDownloadFunc() override { return startWorker(&COPRCommonManager::StartThreadDownload); }
+    Result GetAppResDirectory(char16_t* data, uint32_t* dataCapacity, char16_t* resources,
+                              uint32_t* resourcesCapacity) override;
+    Result SetHighPriProd(const uint32_t* ids, uint32_t count) override;
+    Result GetAppResVersion(uint32_t* version) override;
+    Result StartDownloadFunc() override { return startWorker(&COPRCommonManager::StartThreadDownload); }
 
     // The products whose resources are due, the next one first.
     std::vector<uint32_t> downloadList();
@@ -101,15 +100,15 @@ private:
     // The start thread has loaded the catalogue once this is 2.
     enum StartState { kIdle = 0, kStarting = 1, kStarted = 2 };
 
-    uint32_t startWorker(Run run);
+    Result startWorker(Run run);
     static void* runWorker(void* worker);
     void send(int32_t result, EOPRCommMgrStep step);
 
     // What the four threads do.
-    uint32_t StartThreadFunc();
-    uint32_t StartThreadUpdateCatalogFunc();
-    uint32_t StartThreadDownload();
-    uint32_t StartThreadDownloadRes();
+    Result StartThreadFunc();
+    Result StartThreadUpdateCatalogFunc();
+    Result StartThreadDownload();
+    Result StartThreadDownloadRes();
 
     int32_t InitMember();
     int32_t UpdateCatalog();

@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "foundation/unknown.h"
+#include "platform/result.h"
 #include "products/order/order_product.h"
 
 namespace Rovenqua {
@@ -34,7 +35,7 @@ enum ProductStep : uint32_t {
     kStepStarted = 6,
     kStepUpdated = 8,
 };
-using ProductStepCallback = void (*)(uint32_t step, uint32_t result, int32_t reserved, void* user);
+using ProductStepCallback = void (*)(uint32_t step, Result result, int32_t reserved, void* user);
 
 // Any thread may ask. Queries never wait for the catalogue: until the callback hears step 6 with result 0, they answer
 // null or 0.

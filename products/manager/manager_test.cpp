@@ -263,7 +263,7 @@ TEST(CommonManager, ChecksResourceVersions) {
         std::vector<std::pair<uint32_t, uint32_t>> products;
     } log;
     manager->resourceCallbacks.isDropped = [](int32_t, uint32_t id, void*) -> int32_t { return id == 8; };
-    manager->resourceCallbacks.product = [](uint32_t result, uint32_t id, void* user) {
+    manager->resourceCallbacks.product = [](Result result, uint32_t id, void* user) {
         static_cast<Log*>(user)->products.emplace_back(id, result);
     };
     const auto callback = [](int32_t, EOPRCommMgrStep step, void* user) {

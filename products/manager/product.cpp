@@ -359,7 +359,7 @@ CKVAutoPtr<IProductCatalog> CPSProductMgr::loadedCatalog() {
     return manager ? ask(*manager.get(), &IOPRCommonManager::GetProductCatalog) : CKVAutoPtr<IProductCatalog>();
 }
 
-uint32_t CPSProductMgr::GetOPRSetting(IOPRSetting** out) {
+Result CPSProductMgr::GetOPRSetting(IOPRSetting** out) {
     const auto catalog = loadedCatalog();
     return catalog ? catalog->GetSetting(out) : kOprFailed;
 }

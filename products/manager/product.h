@@ -69,7 +69,7 @@ public:
     uint32_t GetProductIDBySkuid(const char16_t* skuid) override;
 
     // For order products. All fail while no catalogue is loaded.
-    uint32_t GetOPRSetting(OrderProducts::IOPRSetting** setting);
+    Result GetOPRSetting(OrderProducts::IOPRSetting** setting);
     // One unit, without a terminator.
     int32_t GetCurrencySymbol(const char16_t* currency, char16_t* symbol);
     int32_t GetResourcePath(uint32_t id, char16_t* path, uint32_t capacity);

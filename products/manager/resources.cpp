@@ -41,7 +41,7 @@ CKVAutoPtr<COPRSetting> COPRCommonManager::setting() {
     return held;
 }
 
-uint32_t COPRCommonManager::StartThreadDownloadRes() {
+Result COPRCommonManager::StartThreadDownloadRes() {
     const CLockCri running(m_downloadRun.GetCri()), loading(m_startRun.GetCri());
     if (m_isStopped) return kOprOk;
     CheckResVer();

@@ -10,12 +10,12 @@ namespace {
 // A larger block isn't worth keeping between calls.
 constexpr size_t kKeptBytes = 32768;
 
-uint32_t componentProp(MCodecRecord& handle, uint32_t id, void* value, int32_t size) {
+Result componentProp(MCodecRecord& handle, uint32_t id, void* value, int32_t size) {
     return decoderTable(handle.component).GetProp(handle.component, id, value, size);
 }
 
 // A region decoder says itself how large its planes are.
-uint32_t prepareBlock(MCodecRecord& handle) {
+Result prepareBlock(MCodecRecord& handle) {
     __tag_rect region = {};
     MPlaneValues sizes = {}, pitches = {};
     ZEL_TRY(componentProp(handle, kPropRegion, &region, sizeof(region)));
@@ -34,7 +34,7 @@ uint32_t prepareBlock(MCodecRecord& handle) {
     return kOk;
 }
 
-uint32_t prepareLine(MCodecRecord& handle) {
+Result prepareLine(MCodecRecord& handle) {
     if (handle.band == __tag_size{} && componentProp(handle, kPropOutputSize, &handle.band, sizeof(handle.band)) != kOk)
         handle.band = handle.imageSize;
     // Frames of an animation can be narrower than what the component writes.
@@ -49,7 +49,7 @@ uint32_t prepareLine(MCodecRecord& handle) {
     return kOk;
 }
 
-uint32_t InitMemory(MCodecRecord& handle) {
+Result InitMemory(MCodecRecord& handle) {
     const uint32_t result = handle.decodesRegions ? prepareBlock(handle) : prepareLine(handle);
     handle.linesReady = result == kOk;
     return result;
@@ -67,7 +67,7 @@ void givePalette(MCodecRecord& handle) {
     MCC_SetPalette(handle.conversion, palette.data(), nullptr);
 }
 
-uint32_t adjustChroma(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
+Result adjustChroma(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
     if (!bNeedAdjust(&handle)) return kOk;
     __tag_rect region = {};
     ZEL_TRY(componentProp(handle, kPropRegion, &region, sizeof(region)));
@@ -76,10 +76,10 @@ uint32_t adjustChroma(MCodecRecord& handle, uint8_t* const* planes, const int32_
                                 handle.chromaV.get(), layout.horizontal, layout.vertical);
 }
 
-uint32_t decodeBlock(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                     int32_t* lineCount) {
-    uint32_t result = decoderTable(handle.component)
-                          .DecScanlines(handle.component, handle.linePlanes, handle.linePitches, firstLine, lineCount);
+Result decodeBlock(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                   int32_t* lineCount) {
+    Result result = decoderTable(handle.component)
+                        .DecScanlines(handle.component, handle.linePlanes, handle.linePitches, firstLine, lineCount);
     if (result == kOk) result = adjustChroma(handle, handle.linePlanes, handle.linePitches, *lineCount);
     const __tag_rect area = {0, 0, handle.band.cx, handle.band.cy};
     if (result == kOk)
@@ -90,12 +90,12 @@ uint32_t decodeBlock(MCodecRecord& handle, uint8_t* const* planes, const int32_t
 }
 
 // From the second pass on, pixels that this pass doesn't bring must stay.
-uint32_t countPass(MCodecRecord& handle, int32_t line) {
+Result countPass(MCodecRecord& handle, int32_t line) {
     if (!handle.interlaced || line != 0 || ++handle.passes != 2) return kOk;
     return MCC_SetFillMode(handle.conversion, 1);
 }
 
-uint32_t convertLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
+Result convertLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
     const __tag_rect area = {0, 0, handle.band.cx, std::min(lines, 1)};
     if (handle.fileFormat != kFormatIco || handle.outputColor != kOldBgra32)
         return MCC_Process(handle.conversion, planes, &area, pitches, &area, handle.linePlanes, handle.linePitches);
@@ -106,15 +106,15 @@ uint32_t convertLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t
                            mask, maskPitch);
 }
 
-uint32_t decodeLineByLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                          int32_t* lineCount) {
+Result decodeLineByLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                        int32_t* lineCount) {
     Planes target = planesOf(PlaneLayout::ofOld(handle.outputColor), planes, pitches);
     const int32_t asked = std::max(*lineCount, 0);
     for (int32_t done = 0; done < asked; ++done) {
         MMemSet(handle.linePlanes[0], 0, size_t(handle.linePitches[0]));
         int32_t lines = 1;
-        uint32_t result = decoderTable(handle.component)
-                              .DecScanlines(handle.component, handle.linePlanes, handle.linePitches, firstLine, &lines);
+        Result result = decoderTable(handle.component)
+                            .DecScanlines(handle.component, handle.linePlanes, handle.linePitches, firstLine, &lines);
         if (result == kOk) result = countPass(handle, *firstLine);
         if (result == kOk) result = convertLine(handle, target.plane, target.pitch, lines);
         if (result != kOk) return result;
@@ -138,8 +138,8 @@ void dropLines(MCodecRecord& handle) {
     handle.band = {};
 }
 
-uint32_t MOld_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                              int32_t* lineCount) {
+Result MOld_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                            int32_t* lineCount) {
     if (!handle || !handle->component || !handle->decodes) return kNotReady;
     if (!planes || !pitches || !planes[0] || !firstLine || !lineCount) return kBadArgument;
     if (!handle->conversion) {
@@ -153,8 +153,8 @@ uint32_t MOld_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const
                                   : decodeLineByLine(*handle, planes, pitches, firstLine, lineCount);
 }
 
-uint32_t MCodec_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                                int32_t* lineCount) {
+Result MCodec_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                              int32_t* lineCount) {
     if (!handle || !handle->zoomed) return MOld_DecodeScanlines(handle, planes, pitches, firstLine, lineCount);
     return decodeZoomedRegion(*handle, planes, pitches, lineCount);
 }

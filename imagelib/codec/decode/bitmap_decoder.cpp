@@ -18,7 +18,7 @@ struct BitmapDecoder : ComponentInstance {
 
 BitmapDecoder& self(MComponentHandle component) { return *static_cast<BitmapDecoder*>(component); }
 
-uint32_t init(MComponentHandle component, void* source) {
+Result init(MComponentHandle component, void* source) {
     if (!component || !source) return kBadArgument;
     BitmapDecoder& decoder = self(component);
     const auto& bitmap = *static_cast<const MBITMAP*>(source);
@@ -31,13 +31,13 @@ uint32_t init(MComponentHandle component, void* source) {
     return kOk;
 }
 
-uint32_t destroy(MComponentHandle component) {
+Result destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
     destroyInstance(&self(component));
     return kOk;
 }
 
-uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     const BitmapDecoder& decoder = self(component);
     switch (id) {
@@ -58,7 +58,7 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t setRegion(BitmapDecoder& decoder, const __tag_rect& region) {
+Result setRegion(BitmapDecoder& decoder, const __tag_rect& region) {
     if (region.left < 0 || region.top < 0 || region.right > decoder.size.cx || region.bottom > decoder.size.cy ||
         region.left > region.right || region.top > region.bottom)
         return kBadArgument;
@@ -68,7 +68,7 @@ uint32_t setRegion(BitmapDecoder& decoder, const __tag_rect& region) {
     return kOk;
 }
 
-uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value || size < 4) return kBadArgument;
     BitmapDecoder& decoder = self(component);
     switch (id) {
@@ -99,7 +99,7 @@ bool hasPlanes(const PlaneLayout& layout, uint8_t* const* planes) {
     return planes[0] && (layout.planes == 1 || (planes[1] && planes[2]));
 }
 
-uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t*, int32_t*) {
+Result decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t*, int32_t*) {
     if (!component || !planes || !pitches) return kBadArgument;
     const BitmapDecoder& decoder = self(component);
     const PlaneLayout& layout = decoder.layout;
@@ -127,6 +127,6 @@ constexpr MDecoderTable kTable = {init,         destroy, getTypeID<kName>, getVe
 
 }  // namespace
 
-uint32_t MDecoder_MBitmapCreate(ZMCMHandle manager, MComponentHandle* component) {
+Result MDecoder_MBitmapCreate(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<BitmapDecoder>(manager, component, &kTable);
 }

@@ -22,12 +22,12 @@ protected:
     }
     const MDecoderTable& table() const { return decoderTable(decoder); }
     template <class Value>
-    uint32_t set(uint32_t id, Value value) {
+    Result set(uint32_t id, Value value) {
         return table().SetProp(decoder, id, &value, sizeof(value));
     }
-    uint32_t decode(uint8_t* const (&planes)[3], const int32_t (&pitches)[3]) {
+    Result decode(uint8_t* const (&planes)[3], const int32_t (&pitches)[3]) {
         int32_t first = -7, count = 1;
-        const uint32_t result = table().DecScanlines(decoder, planes, pitches, &first, &count);
+        const Result result = table().DecScanlines(decoder, planes, pitches, &first, &count);
         EXPECT_EQ(first, -7);
         EXPECT_EQ(count, 1);
         return result;

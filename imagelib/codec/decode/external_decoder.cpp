@@ -35,7 +35,7 @@ void close(ExternalDecoder& decoder) {
     decoder.decoder = nullptr;
 }
 
-uint32_t open2(MComponentHandle component, MStreamHandle stream, const char* path, uint32_t fileFormat) {
+Result open2(MComponentHandle component, MStreamHandle stream, const char* path, uint32_t fileFormat) {
     if (!component) return kBadArgument;
     ExternalDecoder& decoder = self(component);
     close(decoder);
@@ -55,15 +55,15 @@ uint32_t open2(MComponentHandle component, MStreamHandle stream, const char* pat
     return kUnsupported;
 }
 
-uint32_t open(MComponentHandle component, MStreamHandle stream, uint32_t fileFormat) {
+Result open(MComponentHandle component, MStreamHandle stream, uint32_t fileFormat) {
     return open2(component, stream, nullptr, fileFormat);
 }
 
-uint32_t init(MComponentHandle component, void* stream) {
+Result init(MComponentHandle component, void* stream) {
     return open(component, static_cast<MStreamHandle>(stream), kFormatUnknown);
 }
 
-uint32_t destroy(MComponentHandle component) {
+Result destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
     close(self(component));
     destroyInstance(&self(component));
@@ -73,7 +73,7 @@ uint32_t destroy(MComponentHandle component) {
 // Hosts speak colour ids, components the older numbers.
 bool isColor(uint32_t id) { return id == kPropColor || id == kPropSourceColor; }
 
-uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     const ExternalDecoder& decoder = self(component);
     const MHostDecoder& host = decoder.host;
@@ -84,11 +84,11 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
     if (!isColor(id)) return host.getProp(decoder.decoder, id, value, size);
     uint32_t colorId = 0;
-    const uint32_t result = host.getProp(decoder.decoder, id, &colorId, sizeof(colorId));
+    const Result result = host.getProp(decoder.decoder, id, &colorId, sizeof(colorId));
     return result ? result : giveValue(MdUtilsNewColorID2Old(colorId), value, size);
 }
 
-uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     ExternalDecoder& decoder = self(component);
     if (id == kPropLevel) {
@@ -104,8 +104,8 @@ uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     return decoder.host.setProp(decoder.decoder, id, &color, sizeof(color));
 }
 
-uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                      int32_t* lineCount) {
+Result decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                    int32_t* lineCount) {
     if (!component || !planes) return kBadArgument;
     const ExternalDecoder& decoder = self(component);
     if (!decoder.isOpen || !decoder.host.decodeLines) return kNotReady;
@@ -118,6 +118,6 @@ constexpr MDecoderTable kTable = {
 
 }  // namespace
 
-uint32_t MDecoder_ExtImgCreate(ZMCMHandle manager, MComponentHandle* component) {
+Result MDecoder_ExtImgCreate(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<ExternalDecoder>(manager, component, &kTable);
 }

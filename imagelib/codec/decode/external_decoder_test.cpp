@@ -28,22 +28,22 @@ struct GifHost {
         of(user).format = format;
         return format == kFormatGif;
     }
-    static uint32_t open(MStreamHandle, const char*, uint32_t, void* user, void** decoder) {
+    static Result open(MStreamHandle, const char*, uint32_t, void* user, void** decoder) {
         ++of(user).opened;
         *decoder = user;
         return kOk;
     }
-    static uint32_t close(void* user) {
+    static Result close(void* user) {
         --of(user).opened;
         return kOk;
     }
     template <class Value>
-    static uint32_t give(const Value& from, void* value, int32_t size) {
+    static Result give(const Value& from, void* value, int32_t size) {
         if (size < int32_t(sizeof(from))) return kBadArgument;
         std::memcpy(value, &from, sizeof(from));
         return kOk;
     }
-    static uint32_t getProp(void* user, uint32_t id, void* value, int32_t size) {
+    static Result getProp(void* user, uint32_t id, void* value, int32_t size) {
         switch (id) {
             case kPropImageSize:
             case kPropOutputSize:
@@ -73,9 +73,9 @@ struct GifHost {
                 return kBadArgument;
         }
     }
-    static uint32_t setProp(void*, uint32_t, void*, int32_t) { return kBadArgument; }
+    static Result setProp(void*, uint32_t, void*, int32_t) { return kBadArgument; }
     // Each line holds the indices 0 to 3.
-    static uint32_t decodeLines(void* user, uint8_t* const* planes, const int32_t*, int32_t* first, int32_t* count) {
+    static Result decodeLines(void* user, uint8_t* const* planes, const int32_t*, int32_t* first, int32_t* count) {
         for (int x = 0; x < kWidth; ++x) planes[0][x] = uint8_t(x);
         *first = of(user).line++ % kHeight;
         *count = 1;

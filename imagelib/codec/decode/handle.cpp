@@ -8,7 +8,7 @@ namespace {
 
 bool isDirect(uint32_t fileFormat) { return fileFormat == kFormatJpeg || fileFormat == kFormatBitmap; }
 
-uint32_t readFacts(MIDecRecord& handle) {
+Result readFacts(MIDecRecord& handle) {
     const MComponentHandle component = handle.component;
     const MDecoderTable& table = decoderTable(component);
     table.GetTypeID(component, &handle.componentId);
@@ -28,7 +28,7 @@ uint32_t readFacts(MIDecRecord& handle) {
     return kOk;
 }
 
-uint32_t s_MIDec_Create(ZMCMHandle manager, DecoderChoice choice, MComponentHandle opened, MIDecHandle* handle) {
+Result s_MIDec_Create(ZMCMHandle manager, DecoderChoice choice, MComponentHandle opened, MIDecHandle* handle) {
     if (!manager || !handle) return kBadArgument;
     *handle = nullptr;
     // Hosts don't know about this one. It is refused when it's there already.
@@ -44,7 +44,7 @@ uint32_t s_MIDec_Create(ZMCMHandle manager, DecoderChoice choice, MComponentHand
     made->manager = manager;
     made->context = context;
     made->fileFormat = choice.fileFormat;
-    uint32_t result = kOk;
+    Result result = kOk;
     if (!isDirect(choice.fileFormat)) {
         result =
             MCodec_CreateDecoderExWithFileName(manager, choice.stream, choice.path, choice.fileFormat, choice.options,
@@ -84,7 +84,7 @@ void putPixel(uint32_t canvasColor, int32_t bits, const uint8_t* entry, uint8_t*
 }
 
 // One line of palette indices onto the canvas; transparent ones leave it alone.
-uint32_t composeLine(const MIDecRecord& handle, const uint8_t* indices, int32_t line) {
+Result composeLine(const MIDecRecord& handle, const uint8_t* indices, int32_t line) {
     const MBITMAP& canvas = handle.canvas;
     const MCodecRecord& codec = *handle.wrapped;
     if (line < 0 || line >= canvas.height) return kOk;
@@ -104,8 +104,8 @@ uint32_t composeLine(const MIDecRecord& handle, const uint8_t* indices, int32_t 
     return kOk;
 }
 
-uint32_t decodeWrappedLines(MIDecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                            int32_t* lineCount) {
+Result decodeWrappedLines(MIDecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                          int32_t* lineCount) {
     if (!handle.hasCanvas) return MOld_DecodeScanlines(handle.wrapped, planes, pitches, firstLine, lineCount);
     ZEL_TRY(MOld_DecodeScanlines(handle.wrapped, planes, pitches, firstLine, lineCount));
     return composeLine(handle, planes[0], *firstLine);
@@ -113,33 +113,33 @@ uint32_t decodeWrappedLines(MIDecRecord& handle, uint8_t* const* planes, const i
 
 }  // namespace
 
-uint32_t MIDec_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MIDecHandle* handle) {
+Result MIDec_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MIDecHandle* handle) {
     return s_MIDec_Create(manager, {stream, nullptr, fileFormat}, nullptr, handle);
 }
 
-uint32_t MIDec_CreateEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t options,
-                        const uint32_t* excludedIds, int32_t excludedCount, MIDecHandle* handle) {
+Result MIDec_CreateEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t options,
+                      const uint32_t* excludedIds, int32_t excludedCount, MIDecHandle* handle) {
     return s_MIDec_Create(manager, {stream, nullptr, fileFormat, 0, options, excludedIds, excludedCount}, nullptr,
                           handle);
 }
 
-uint32_t MIDec_CreateWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t fileFormat,
-                                  MIDecHandle* handle) {
+Result MIDec_CreateWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t fileFormat,
+                                MIDecHandle* handle) {
     return s_MIDec_Create(manager, {stream, path, fileFormat}, nullptr, handle);
 }
 
-uint32_t MIDec_CreateExWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t fileFormat,
-                                    uint32_t options, const uint32_t* excludedIds, int32_t excludedCount,
-                                    MIDecHandle* handle) {
+Result MIDec_CreateExWithFileName(ZMCMHandle manager, MStreamHandle stream, const char* path, uint32_t fileFormat,
+                                  uint32_t options, const uint32_t* excludedIds, int32_t excludedCount,
+                                  MIDecHandle* handle) {
     return s_MIDec_Create(manager, {stream, path, fileFormat, 0, options, excludedIds, excludedCount}, nullptr, handle);
 }
 
-uint32_t MIDec_CreateWithCodec(ZMCMHandle manager, uint32_t fileFormat, MComponentHandle decoder, MIDecHandle* handle) {
+Result MIDec_CreateWithCodec(ZMCMHandle manager, uint32_t fileFormat, MComponentHandle decoder, MIDecHandle* handle) {
     if (!decoder || !isDirect(fileFormat)) return kBadArgument;
     return s_MIDec_Create(manager, {nullptr, nullptr, fileFormat}, decoder, handle);
 }
 
-uint32_t MIDec_Destroy(MIDecHandle handle) {
+Result MIDec_Destroy(MIDecHandle handle) {
     if (!handle) return kOk;
     if (handle->wrapped) MOld_Destroy(handle->wrapped);
     if (handle->component && handle->ownsComponent) decoderTable(handle->component).Destroy(handle->component);
@@ -147,8 +147,8 @@ uint32_t MIDec_Destroy(MIDecHandle handle) {
     return kOk;
 }
 
-uint32_t MIDec_Scanlines(MIDecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                         int32_t* lineCount) {
+Result MIDec_Scanlines(MIDecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                       int32_t* lineCount) {
     if (!handle || !planes || !pitches || !firstLine || !lineCount) return kBadArgument;
     return handle->wrapped ? decodeWrappedLines(*handle, planes, pitches, firstLine, lineCount)
                            : decodeDirectLines(*handle, planes, pitches, *firstLine, *lineCount);

@@ -17,8 +17,8 @@ Result scale(const MIDecRecord& handle, RegionDecoder& decoder, __tag_size asked
 
 }  // namespace
 
-uint32_t decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t firstLine,
-                           int32_t lineCount) {
+Result decodeDirectLines(MIDecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t firstLine,
+                         int32_t lineCount) {
     if (!planes || !pitches || !planes[0]) return kBadArgument;
     const __tag_size output = handle.outputSize;
     const __tag_rect region = handle.outputRegion;

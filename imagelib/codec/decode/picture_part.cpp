@@ -11,7 +11,7 @@ struct Window {
     __tag_rect part;   // of that
 };
 
-uint32_t chooseWindow(const __tag_size& image, double zoom, const __tag_rect* rect, Window& window) {
+Result chooseWindow(const __tag_size& image, double zoom, const __tag_rect* rect, Window& window) {
     __tag_rect part = rect ? *rect : __tag_rect{0, 0, image.cx, image.cy};
     part = {std::max(part.left, 0), std::max(part.top, 0), std::min(part.right, image.cx),
             std::min(part.bottom, image.cy)};
@@ -27,12 +27,12 @@ uint32_t chooseWindow(const __tag_size& image, double zoom, const __tag_rect* re
     return kOk;
 }
 
-uint32_t decodeJpeg(MCodecHandle handle, Window window, uint8_t* pixels, int32_t pitch) {
+Result decodeJpeg(MCodecHandle handle, Window window, uint8_t* pixels, int32_t pitch) {
     uint32_t color = handle->outputColor;
     uint8_t* const planes[3] = {pixels, nullptr, nullptr};
     const int32_t pitches[3] = {pitch, 0, 0};
     int32_t firstLine = 0, lines = heightOf(window.part);
-    uint32_t result = MCodec_SetProp(handle, kPropOutputRegion, &window.part, sizeof(window.part));
+    Result result = MCodec_SetProp(handle, kPropOutputRegion, &window.part, sizeof(window.part));
     if (result == kOk) result = MCodec_SetProp(handle, kPropOutputSize, &window.whole, sizeof(window.whole));
     if (result == kOk) result = MCodec_SetProp(handle, kPropColor, &color, sizeof(color));
     if (result == kOk) result = MCodec_DecodeScanlines(handle, planes, pitches, &firstLine, &lines);
@@ -42,7 +42,7 @@ uint32_t decodeJpeg(MCodecHandle handle, Window window, uint8_t* pixels, int32_t
 }
 
 // Decoders without regions deliver all of it, an interlaced picture several times.
-uint32_t decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels, int32_t pitch) {
+Result decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels, int32_t pitch) {
     uint32_t wholeImage = 1, passes = 1;
     __tag_size size = window.whole;
     MOld_SetProp(handle, kPropWholeImage, &wholeImage, sizeof(wholeImage));
@@ -72,7 +72,7 @@ uint32_t decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels,
 
 }  // namespace
 
-uint32_t MCodec_DecodeData(MCodecHandle handle, double zoom, const __tag_rect* rect, uint8_t* pixels, int32_t pitch) {
+Result MCodec_DecodeData(MCodecHandle handle, double zoom, const __tag_rect* rect, uint8_t* pixels, int32_t pitch) {
     if (!handle || !handle->component || !handle->decodes || !(zoom > 0 && zoom <= 1.0)) return kNotReady;
     if (!pixels) return kBadArgument;
     Window window;

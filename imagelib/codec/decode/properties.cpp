@@ -9,19 +9,19 @@ bool isVector(uint32_t fileFormat) { return fileFormat == kFormatSwf || fileForm
 
 // --- Wrapped formats: the codec handle speaks the older numbers, but vector decoders take colour ids as they are.
 
-uint32_t setWrappedColor(MIDecRecord& handle, uint32_t color) {
+Result setWrappedColor(MIDecRecord& handle, uint32_t color) {
     const MCodecHandle codec = handle.wrapped;
     // Hosts know colour ids that have no number of their own. What they refuse is converted here.
     if (codec->componentId == kExternalDecoder || isVector(handle.fileFormat)) {
         uint32_t asItIs = color;
-        const uint32_t result = MOld_SetProp(codec, kPropColor, &asItIs, sizeof(asItIs));
+        const Result result = MOld_SetProp(codec, kPropColor, &asItIs, sizeof(asItIs));
         if (isVector(handle.fileFormat) || codec->componentColor == color) return result;
     }
     uint32_t oldColor = MdUtilsNewColorID2Old(color);
     return MOld_SetProp(codec, kPropColor, &oldColor, sizeof(oldColor));
 }
 
-uint32_t getWrappedRegion(MIDecRecord& handle, void* value, int32_t size) {
+Result getWrappedRegion(MIDecRecord& handle, void* value, int32_t size) {
     if (isVector(handle.fileFormat)) {
         MOld_GetProp(handle.wrapped, kPropOutputRegion, value, size);
         return kOk;
@@ -33,7 +33,7 @@ uint32_t getWrappedRegion(MIDecRecord& handle, void* value, int32_t size) {
 
 // --- JPEG and bitmaps in memory
 
-uint32_t setColor(MIDecRecord& handle, uint32_t color) {
+Result setColor(MIDecRecord& handle, uint32_t color) {
     ZEL_TRY(MdUtilsFormatColorID(color, nullptr, nullptr, nullptr, nullptr));
     handle.outputColor = color;
     if (!handle.component) return kBadArgument;
@@ -45,21 +45,21 @@ uint32_t setColor(MIDecRecord& handle, uint32_t color) {
     return kOk;
 }
 
-uint32_t setYuvRange(MIDecRecord& handle, uint32_t bits) {
+Result setYuvRange(MIDecRecord& handle, uint32_t bits) {
     handle.yuvRange = bits;
     if (bits & ~kYuvRangeMask) return kBadArgument;
     if (colorFamily(handle.sourceColor) == kFamilyYuv) handle.sourceColor = withYuvRange(handle.sourceColor, bits);
     return kOk;
 }
 
-uint32_t setOutputSize(MIDecRecord& handle, __tag_size size) {
+Result setOutputSize(MIDecRecord& handle, __tag_size size) {
     if (size.cx < 1 || size.cy < 1) return kBadArgument;
     handle.outputSize = size;
     handle.outputRegion = {0, 0, size.cx, size.cy};
     return kOk;
 }
 
-uint32_t setOutputRegion(MIDecRecord& handle, const __tag_rect& region) {
+Result setOutputRegion(MIDecRecord& handle, const __tag_rect& region) {
     if (region.left < 0 || region.left >= region.right || region.right > handle.outputSize.cx || region.top < 0 ||
         region.top >= region.bottom || region.bottom > handle.outputSize.cy)
         return kBadArgument;
@@ -68,7 +68,7 @@ uint32_t setOutputRegion(MIDecRecord& handle, const __tag_rect& region) {
 }
 
 // Turns what was set so far with the picture, each time anew.
-uint32_t setRotation(MIDecRecord& handle, int32_t degrees) {
+Result setRotation(MIDecRecord& handle, int32_t degrees) {
     if (degrees != 0 && degrees != 90 && degrees != 180 && degrees != 270) return kBadArgument;
     const auto [width, height] = handle.outputSize;
     const auto [left, top, right, bottom] = handle.outputRegion;
@@ -91,7 +91,7 @@ uint32_t setRotation(MIDecRecord& handle, int32_t degrees) {
     return kOk;
 }
 
-uint32_t setFlip(MIDecRecord& handle, uint32_t flip) {
+Result setFlip(MIDecRecord& handle, uint32_t flip) {
     if (flip > kFlipTopBottom) return kBadArgument;
     handle.flip = int32_t(flip);
     return kOk;
@@ -99,12 +99,12 @@ uint32_t setFlip(MIDecRecord& handle, uint32_t flip) {
 
 // Hands a value of the right size to its setter.
 template <class Value>
-uint32_t with(const void* value, int32_t size, MIDecRecord& handle, uint32_t (*set)(MIDecRecord&, Value)) {
+Result with(const void* value, int32_t size, MIDecRecord& handle, uint32_t (*set)(MIDecRecord&, Value)) {
     std::remove_cvref_t<Value> taken;
     return takeValue(taken, value, size) ? set(handle, taken) : kBadArgument;
 }
 
-uint32_t setDirect(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
+Result setDirect(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
     switch (id) {
         case kPropColor:
             return with(value, size, handle, setColor);
@@ -143,7 +143,7 @@ uint32_t setDirect(MIDecRecord& handle, uint32_t id, void* value, int32_t size) 
     return decoderTable(handle.component).SetProp(handle.component, id, value, size);
 }
 
-uint32_t getDirect(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
+Result getDirect(MIDecRecord& handle, uint32_t id, void* value, int32_t size) {
     switch (id) {
         case kPropColor:
             return giveValue(handle.outputColor, value, size);
@@ -174,7 +174,7 @@ uint32_t getDirect(MIDecRecord& handle, uint32_t id, void* value, int32_t size) 
 
 }  // namespace
 
-uint32_t MIDec_Wrapper_SetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
+Result MIDec_Wrapper_SetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !handle->wrapped) return kNotReady;
     if (id == kPropColor) {
         uint32_t color;
@@ -188,7 +188,7 @@ uint32_t MIDec_Wrapper_SetProp(MIDecHandle handle, uint32_t id, void* value, int
     return MOld_SetProp(handle->wrapped, id, value, size);
 }
 
-uint32_t MIDec_Wrapper_GetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
+Result MIDec_Wrapper_GetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !handle->wrapped) return kNotReady;
     switch (id) {
         case kPropColor:
@@ -205,7 +205,7 @@ uint32_t MIDec_Wrapper_GetProp(MIDecHandle handle, uint32_t id, void* value, int
             return giveValue(hasAlpha, value, size);
         }
         case kPropGifFrame: {
-            const uint32_t result = MOld_GetProp(handle->wrapped, id, value, size);
+            const Result result = MOld_GetProp(handle->wrapped, id, value, size);
             if (result == kOk) MMemCpy(&handle->frame, value, sizeof(handle->frame));
             return result;
         }
@@ -223,13 +223,13 @@ uint32_t MIDec_Wrapper_GetProp(MIDecHandle handle, uint32_t id, void* value, int
     return MOld_GetProp(handle->wrapped, id, value, size);
 }
 
-uint32_t MIDec_SetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
+Result MIDec_SetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle) return kBadArgument;
     if (handle->wrapped) return MIDec_Wrapper_SetProp(handle, id, value, size);
     return value ? setDirect(*handle, id, value, size) : kBadArgument;
 }
 
-uint32_t MIDec_GetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
+Result MIDec_GetProp(MIDecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !value) return kBadArgument;
     return handle->wrapped ? MIDec_Wrapper_GetProp(handle, id, value, size) : getDirect(*handle, id, value, size);
 }

@@ -19,7 +19,7 @@ protected:
         ZMCM_Destroy(manager);
     }
     template <class Value>
-    uint32_t set(uint32_t id, Value value) {
+    Result set(uint32_t id, Value value) {
         return MIDec_SetProp(handle, id, &value, sizeof(value));
     }
     template <class Value>

@@ -48,10 +48,10 @@ protected:
         decode.outputSize = codec.outputSize = {width, height};
         decode.outputRegion = {0, 0, width, height};
     }
-    uint32_t readDecode(const ExactBitmap& to, int32_t firstLine) {
+    Result readDecode(const ExactBitmap& to, int32_t firstLine) {
         return decodeDirectLines(decode, to.bitmap.plane, to.bitmap.pitch, firstLine, to.bitmap.height);
     }
-    uint32_t readCodec(const ExactBitmap& to, const __tag_rect& region) {
+    Result readCodec(const ExactBitmap& to, const __tag_rect& region) {
         codec.outputRegion = region;
         return decodeZoomedRegion(codec, to.bitmap.plane, to.bitmap.pitch, &lineCount);
     }

@@ -84,7 +84,7 @@ Result decodeBands(MCodecRecord& handle, const Look& look, const __tag_rect& reg
 
 }  // namespace
 
-uint32_t decodeZoomedRegion(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* lineCount) {
+Result decodeZoomedRegion(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* lineCount) {
     if (!planes || !pitches || !planes[0] || !lineCount) return kBadArgument;
     const __tag_size image = handle.imageSize;
     const __tag_size output = handle.outputSize.cx > 0 && handle.outputSize.cy > 0 ? handle.outputSize : image;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int32_t kPieceLines = 32;  // two rows of the tallest usual MCUs
 
-uint32_t chooseEncoder(ZMCMHandle manager, uint32_t fileFormat, uint32_t* id) {
+Result chooseEncoder(ZMCMHandle manager, uint32_t fileFormat, uint32_t* id) {
     if (*id) return kOk;
     const uint32_t subtype = GetCodecSubType(fileFormat);
     if (!subtype) return kOk;  // a handle without encoder
@@ -31,7 +31,7 @@ void negotiateColor(MCodecRecord& handle, MEncCreateInfo& info) {
     info.colorId = handle.componentColor = handle.outputColor = color;
 }
 
-uint32_t startEncoder(MCodecRecord& handle, MEncCreateInfo& info, uint32_t componentId) {
+Result startEncoder(MCodecRecord& handle, MEncCreateInfo& info, uint32_t componentId) {
     ZEL_TRY(ZMCM_CreateComponent(handle.manager, componentId, &handle.component));
     if (!handle.component) return kBadArgument;
     const MEncoderTable& table = encoderTable(handle.component);
@@ -42,8 +42,8 @@ uint32_t startEncoder(MCodecRecord& handle, MEncCreateInfo& info, uint32_t compo
 
 // Hands lines on until the encoder has taken all of them.
 template <class Prepare>
-uint32_t encodeInPieces(MCodecRecord& handle, int32_t lines, const uint8_t* const* planes, const int32_t* pitches,
-                        Prepare prepare) {
+Result encodeInPieces(MCodecRecord& handle, int32_t lines, const uint8_t* const* planes, const int32_t* pitches,
+                      Prepare prepare) {
     for (int32_t top = 0; top < lines;) {
         int32_t count = std::min(lines - top, kPieceLines);
         ZEL_TRY(prepare(top, count));
@@ -64,7 +64,7 @@ void threshold(const uint8_t* from, uint8_t* to, int32_t width) {
     if (width % 8) *to = uint8_t(bits << (8 - width % 8));
 }
 
-uint32_t encodeThresholded(MCodecRecord& handle, const uint8_t* pixels, int32_t pitch, int32_t lines) {
+Result encodeThresholded(MCodecRecord& handle, const uint8_t* pixels, int32_t pitch, int32_t lines) {
     const int32_t width = handle.imageSize.cx;
     const int32_t outputPitch = (width + 31) / 32 * 4;
     if (!handle.lines.reserve(size_t(outputPitch) * kPieceLines)) return kNoMemory;
@@ -78,7 +78,7 @@ uint32_t encodeThresholded(MCodecRecord& handle, const uint8_t* pixels, int32_t 
     });
 }
 
-uint32_t encodeConverted(MCodecRecord& handle, const uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
+Result encodeConverted(MCodecRecord& handle, const uint8_t* const* planes, const int32_t* pitches, int32_t lines) {
     const int32_t width = handle.imageSize.cx;
     const PlaneLayout& layout = handle.target;
     int32_t piecePitches[3] = {};
@@ -101,7 +101,7 @@ uint32_t encodeConverted(MCodecRecord& handle, const uint8_t* const* planes, con
     MPPHandle conversion = nullptr;
     ZEL_TRY(MdPPWrapperCreateEx(handle.manager, &wrapper, &target, &source, &param, &conversion));
 
-    const uint32_t result = encodeInPieces(handle, lines, piece.plane, piece.pitch, [&](int32_t top, int32_t count) {
+    const Result result = encodeInPieces(handle, lines, piece.plane, piece.pitch, [&](int32_t top, int32_t count) {
         const __tag_rect area = {0, top, width, top + count};
         const Planes origin = piece.at(layout, 0, -top);
         return MPProcess(conversion, origin.plane, &area, origin.pitch, planes, pitches);
@@ -112,8 +112,8 @@ uint32_t encodeConverted(MCodecRecord& handle, const uint8_t* const* planes, con
 
 }  // namespace
 
-uint32_t MCodec_EncodeCreate(ZMCMHandle manager, MEncCreateInfo* info, uint32_t fileFormat, uint32_t componentId,
-                             MCodecHandle* handle) {
+Result MCodec_EncodeCreate(ZMCMHandle manager, MEncCreateInfo* info, uint32_t fileFormat, uint32_t componentId,
+                           MCodecHandle* handle) {
     if (!manager || !info || !handle) return kBadArgument;
     *handle = nullptr;
     if (!info->stream || !info->width || !info->height || info->width > INT32_MAX || info->height > INT32_MAX)
@@ -129,7 +129,7 @@ uint32_t MCodec_EncodeCreate(ZMCMHandle manager, MEncCreateInfo* info, uint32_t 
     made->imageSize = {int32_t(info->width), int32_t(info->height)};
     made->componentColor = made->outputColor = info->colorId;
     if (componentId)
-        if (const uint32_t result = startEncoder(*made, *info, componentId)) {
+        if (const Result result = startEncoder(*made, *info, componentId)) {
             MOld_Destroy(made);
             return result;
         }
@@ -138,8 +138,8 @@ uint32_t MCodec_EncodeCreate(ZMCMHandle manager, MEncCreateInfo* info, uint32_t 
     return MCodec_SetProp(made, kPropBandColor, &color, sizeof(color));
 }
 
-uint32_t MCodec_EncodeScanlines(MCodecHandle handle, const uint8_t* const* planes, const int32_t* pitches,
-                                int32_t* lineCount) {
+Result MCodec_EncodeScanlines(MCodecHandle handle, const uint8_t* const* planes, const int32_t* pitches,
+                              int32_t* lineCount) {
     if (!handle || handle->decodes || !planes || !pitches || !lineCount) return kBadArgument;
     if (handle->source.colorId == handle->target.colorId || handle->target.colorId == kColorIndex8) {
         int32_t lines = *lineCount;
@@ -152,7 +152,7 @@ uint32_t MCodec_EncodeScanlines(MCodecHandle handle, const uint8_t* const* plane
     return encodeConverted(*handle, planes, pitches, *lineCount);
 }
 
-uint32_t MCodec_EncodeData(MCodecHandle handle, const uint8_t* pixels, int32_t pitch) {
+Result MCodec_EncodeData(MCodecHandle handle, const uint8_t* pixels, int32_t pitch) {
     if (!handle || !pixels) return kBadArgument;
     const uint8_t* const planes[3] = {pixels, nullptr, nullptr};
     const int32_t pitches[3] = {pitch, 0, 0};
@@ -160,8 +160,8 @@ uint32_t MCodec_EncodeData(MCodecHandle handle, const uint8_t* pixels, int32_t p
     return MOld_EncodeScanlines(handle, planes, pitches, &lines);
 }
 
-uint32_t MOld_EncodeScanlines(MCodecHandle handle, const uint8_t* const* planes, const int32_t* pitches,
-                              int32_t* lineCount) {
+Result MOld_EncodeScanlines(MCodecHandle handle, const uint8_t* const* planes, const int32_t* pitches,
+                            int32_t* lineCount) {
     if (!handle || !handle->component || handle->decodes) return kBadArgument;
     return encoderTable(handle->component).EncScanlines(handle->component, planes, pitches, lineCount);
 }

@@ -37,13 +37,12 @@ constexpr MEncoderTable kTable = {
     },
     nullptr,
     [](MComponentHandle, uint32_t, void*, int32_t) { return kUnsupported; },
-    [](MComponentHandle component, uint32_t id, void* value, int32_t) -> uint32_t {
+    [](MComponentHandle component, uint32_t id, void* value, int32_t) -> Result {
         if (id != kPropBandColor) return kBadArgument;
         *static_cast<uint32_t*>(value) = self(component).color;
         return self(component).initialised ? kOk : kBadArgument;
     },
-    [](MComponentHandle component, const uint8_t* const* planes, const int32_t* pitches,
-       int32_t* lineCount) -> uint32_t {
+    [](MComponentHandle component, const uint8_t* const* planes, const int32_t* pitches, int32_t* lineCount) -> Result {
         StandIn& encoder = self(component);
         *lineCount = std::min(*lineCount, encoder.mostLines);
         encoder.pieces.push_back(*lineCount);
@@ -68,12 +67,12 @@ protected:
     }
     ~Encoding() override { ZMCM_Destroy(manager); }
 
-    uint32_t encode(const Picture& picture, uint32_t colorId, int32_t pitch, std::vector<uint32_t> range = {}) {
+    Result encode(const Picture& picture, uint32_t colorId, int32_t pitch, std::vector<uint32_t> range = {}) {
         std::vector<uint8_t> pixels(size_t(pitch) * size_t(picture.height));
         for (int y = 0; y < picture.height; ++y)
             std::copy_n(picture.row(y), picture.pitch(), &pixels[size_t(y) * size_t(pitch)]);
         MIEncHandle handle = nullptr;
-        uint32_t result =
+        Result result =
             MIEnc_Create(manager, stream.handle, kFormatJpeg, picture.width, picture.height, colorId, &handle);
         if (result != kOk) return result;
         for (uint32_t& bits : range) EXPECT_EQ(MIEnc_SetProp(handle, kPropYuvRange, &bits, sizeof(bits)), kOk);

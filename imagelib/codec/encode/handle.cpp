@@ -15,16 +15,16 @@ struct MIEncRecord {
 
 namespace {
 
-uint32_t setBandColor(MIEncRecord& handle, uint32_t color, void* value) {
+Result setBandColor(MIEncRecord& handle, uint32_t color, void* value) {
     handle.bandColor = color;
     uint32_t oldColor = MdUtilsNewColorID2Old(color);
-    const uint32_t result = MCodec_SetProp(handle.codec, kPropBandColor, &oldColor, sizeof(oldColor));
+    const Result result = MCodec_SetProp(handle.codec, kPropBandColor, &oldColor, sizeof(oldColor));
     if (result == kOk) giveValue(MdUtilsOldColorID2New(oldColor), value, sizeof(uint32_t));
     return result;
 }
 
-uint32_t setYuvRange(MIEncRecord& handle, uint32_t bits) {
-    const uint32_t result = MCodec_SetProp(handle.codec, kPropYuvRange, &bits, sizeof(bits));
+Result setYuvRange(MIEncRecord& handle, uint32_t bits) {
+    const Result result = MCodec_SetProp(handle.codec, kPropYuvRange, &bits, sizeof(bits));
     if (result == kOk && colorFamily(handle.encoderColor) == kFamilyYuv)
         handle.encoderColor = withYuvRange(handle.encoderColor, bits);
     return result;
@@ -32,8 +32,8 @@ uint32_t setYuvRange(MIEncRecord& handle, uint32_t bits) {
 
 }  // namespace
 
-uint32_t MIEnc_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, int32_t width, int32_t height,
-                      uint32_t colorId, MIEncHandle* handle) {
+Result MIEnc_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, int32_t width, int32_t height,
+                    uint32_t colorId, MIEncHandle* handle) {
     if (!manager || !handle || width < 1 || height < 1) return kBadArgument;
     *handle = nullptr;
     const auto context = sharedValue<MMemContext>(manager, kSharedMemContext);
@@ -43,7 +43,7 @@ uint32_t MIEnc_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFor
     made->size = {width, height};
     const uint32_t oldColor = MdUtilsNewColorID2Old(colorId);
     MEncCreateInfo info = {stream, uint32_t(width), uint32_t(height), oldColor, 100, 100};
-    uint32_t result = MCodec_EncodeCreate(manager, &info, fileFormat, 0, &made->codec);
+    Result result = MCodec_EncodeCreate(manager, &info, fileFormat, 0, &made->codec);
     if (result != kOk) {
         MIEnc_Destroy(made);
         return result;
@@ -60,11 +60,11 @@ uint32_t MIEnc_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFor
     return kOk;
 }
 
-uint32_t MIEnc_CreateEx(ZMCMHandle, MStreamHandle, uint32_t, int32_t, int32_t, uint32_t, MIEncHandle*) {
+Result MIEnc_CreateEx(ZMCMHandle, MStreamHandle, uint32_t, int32_t, int32_t, uint32_t, MIEncHandle*) {
     return kUnsupported;
 }
 
-uint32_t MIEnc_SetProp(MIEncHandle handle, uint32_t id, void* value, int32_t size) {
+Result MIEnc_SetProp(MIEncHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !value) return kBadArgument;
     uint32_t number = 0;
     switch (id) {
@@ -86,7 +86,7 @@ uint32_t MIEnc_SetProp(MIEncHandle handle, uint32_t id, void* value, int32_t siz
     }
 }
 
-uint32_t MIEnc_GetProp(MIEncHandle handle, uint32_t id, void* value, int32_t size) {
+Result MIEnc_GetProp(MIEncHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !value) return kBadArgument;
     switch (id) {
         case kPropImageSize:
@@ -102,13 +102,13 @@ uint32_t MIEnc_GetProp(MIEncHandle handle, uint32_t id, void* value, int32_t siz
     }
 }
 
-uint32_t MIEnc_Scanlines(MIEncHandle handle, const uint8_t* const* planes, const int32_t* pitches, int32_t* lineCount) {
+Result MIEnc_Scanlines(MIEncHandle handle, const uint8_t* const* planes, const int32_t* pitches, int32_t* lineCount) {
     return handle ? MCodec_EncodeScanlines(handle->codec, planes, pitches, lineCount) : kBadArgument;
 }
 
-uint32_t MIEnc_Destroy(MIEncHandle handle) {
+Result MIEnc_Destroy(MIEncHandle handle) {
     if (!handle) return kBadArgument;
-    const uint32_t result = handle->codec ? MCodec_Destroy(handle->codec) : kOk;
+    const Result result = handle->codec ? MCodec_Destroy(handle->codec) : kOk;
     destroyIn(handle->context, handle);
     return result;
 }

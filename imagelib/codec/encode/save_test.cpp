@@ -59,7 +59,7 @@ std::string save(ZMCMHandle manager, uint32_t fileFormat, const Picture& picture
               kOk);
     if (!encoder) return {};
     uint32_t quality = 90;
-    const uint32_t result = MIEnc_SetProp(encoder, kPropQuality, &quality, sizeof(quality));
+    const Result result = MIEnc_SetProp(encoder, kPropQuality, &quality, sizeof(quality));
     EXPECT_EQ(result, fileFormat == kFormatJpeg ? kOk : kBadArgument);
     const uint8_t* const planes[3] = {pixels.data()};
     int32_t lines = picture.height;

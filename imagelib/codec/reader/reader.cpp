@@ -285,7 +285,7 @@ Result getData(MIDRContext& reader, const __tag_rect& output, const MBITMAP& bit
 
 }  // namespace
 
-uint32_t MIDR_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t, MIDRHandle* reader) {
+Result MIDR_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, uint32_t, MIDRHandle* reader) {
     if (!manager || !reader) return kBadArgument;
     *reader = nullptr;
     void* const memory = MMemAlloc(context, sizeof(MIDRContext));
@@ -296,7 +296,7 @@ uint32_t MIDR_CreateEx(MMemContext context, VMMHandle vmm, ZMCMHandle manager, u
     return kOk;
 }
 
-uint32_t MIDR_Create(MMemContext context, ZMCMHandle manager, uint32_t reserved, MIDRHandle* reader) {
+Result MIDR_Create(MMemContext context, ZMCMHandle manager, uint32_t reserved, MIDRHandle* reader) {
     if (!manager || !reader) return kBadArgument;
     *reader = nullptr;
     VMMHandle vmm = nullptr;
@@ -309,7 +309,7 @@ uint32_t MIDR_Create(MMemContext context, ZMCMHandle manager, uint32_t reserved,
     return kOk;
 }
 
-uint32_t MIDR_Destroy(MIDRHandle reader) {
+Result MIDR_Destroy(MIDRHandle reader) {
     if (!reader) return kBadArgument;
     const VMMHandle vmm = reader->ownsVmm ? reader->vmm : nullptr;
     destroyIn(reader->context, reader);
@@ -317,7 +317,7 @@ uint32_t MIDR_Destroy(MIDRHandle reader) {
     return kOk;
 }
 
-uint32_t MIDR_Detach(MIDRHandle reader) {
+Result MIDR_Detach(MIDRHandle reader) {
     if (!reader) return kBadArgument;
     reader->cache.drop();
     reader->request = {};
@@ -328,7 +328,7 @@ uint32_t MIDR_Detach(MIDRHandle reader) {
     return kOk;
 }
 
-uint32_t MIDR_AttachDecoder(MIDRHandle reader, MComponentHandle decoder) {
+Result MIDR_AttachDecoder(MIDRHandle reader, MComponentHandle decoder) {
     if (!reader || !decoder) return kBadArgument;
     MIDR_Detach(reader);
     ZEL_TRY(reader->decoder.open(decoder));
@@ -344,7 +344,7 @@ uint32_t MIDR_AttachDecoder(MIDRHandle reader, MComponentHandle decoder) {
     return kOk;
 }
 
-uint32_t MIDR_AttachBitmap(MIDRHandle reader, const MBITMAP* bitmap) {
+Result MIDR_AttachBitmap(MIDRHandle reader, const MBITMAP* bitmap) {
     if (!reader || !bitmap) return kBadArgument;
     MIDR_Detach(reader);
     ZEL_TRY(PlaneLayout::of(bitmap->colorId, &reader->layout));
@@ -353,19 +353,19 @@ uint32_t MIDR_AttachBitmap(MIDRHandle reader, const MBITMAP* bitmap) {
     return kOk;
 }
 
-uint32_t MIDR_SetPriority(MIDRHandle reader, uint32_t priority) {
+Result MIDR_SetPriority(MIDRHandle reader, uint32_t priority) {
     if (!reader || priority > 1) return kBadArgument;
     reader->priority = priority;
     return kOk;
 }
 
-uint32_t MIDR_GetPriority(MIDRHandle reader, uint32_t* priority) {
+Result MIDR_GetPriority(MIDRHandle reader, uint32_t* priority) {
     if (!reader || !priority) return kBadArgument;
     *priority = reader->priority;
     return kOk;
 }
 
-uint32_t MIDR_SetProp(MIDRHandle reader, uint32_t id, const void* value, int32_t size) {
+Result MIDR_SetProp(MIDRHandle reader, uint32_t id, const void* value, int32_t size) {
     if (!reader || !value) return kBadArgument;
     if (id == kReaderEvenSizes && size == sizeof(uint32_t)) {
         reader->evenSizes = *static_cast<const uint32_t*>(value);
@@ -376,7 +376,7 @@ uint32_t MIDR_SetProp(MIDRHandle reader, uint32_t id, const void* value, int32_t
     return kBadArgument;
 }
 
-uint32_t MIDR_GetProp(MIDRHandle reader, uint32_t id, void* value, int32_t size) {
+Result MIDR_GetProp(MIDRHandle reader, uint32_t id, void* value, int32_t size) {
     if (!reader || !value) return kBadArgument;
     if (id == kReaderEvenSizes && size == sizeof(uint32_t)) {
         *static_cast<uint32_t*>(value) = reader->evenSizes;
@@ -389,7 +389,7 @@ uint32_t MIDR_GetProp(MIDRHandle reader, uint32_t id, void* value, int32_t size)
     return kBadArgument;
 }
 
-uint32_t MIDR_SetITURMask(MIDRHandle reader, uint32_t rangeBits) {
+Result MIDR_SetITURMask(MIDRHandle reader, uint32_t rangeBits) {
     if (!reader) return kBadArgument;
     if (rangeBits & ~kYuvRangeMask) return kUnsupported;
     const uint32_t on = 1;
@@ -397,8 +397,8 @@ uint32_t MIDR_SetITURMask(MIDRHandle reader, uint32_t rangeBits) {
     return ZMCM_SetGlobalData(reader->manager, kSharedYuvRangeSet, &on, sizeof on);
 }
 
-uint32_t MIDR_BeginGetData(MIDRHandle reader, const __tag_rect* source, int32_t rotation, int32_t flip,
-                           int32_t resample, int32_t outputWidth, int32_t outputHeight) {
+Result MIDR_BeginGetData(MIDRHandle reader, const __tag_rect* source, int32_t rotation, int32_t flip, int32_t resample,
+                         int32_t outputWidth, int32_t outputHeight) {
     if (!reader || outputWidth < 1 || outputHeight < 1) return kBadArgument;
     MIDR_EndGetData(reader);
     if (flip < kFlipNone || flip > kFlipTopBottom) return kBadArgument;
@@ -406,7 +406,7 @@ uint32_t MIDR_BeginGetData(MIDRHandle reader, const __tag_rect* source, int32_t 
     return begin(*reader, source, reducedRotation(rotation), flip, resample, {outputWidth, outputHeight});
 }
 
-uint32_t MIDR_GetData(MIDRHandle reader, const __tag_rect* output, const MBITMAP* bitmap) {
+Result MIDR_GetData(MIDRHandle reader, const __tag_rect* output, const MBITMAP* bitmap) {
     if (!reader || !bitmap) return kBadArgument;
     const __tag_size size = reader->request.look.size;
     const __tag_rect part = output ? *output : __tag_rect{0, 0, size.cx, size.cy};
@@ -415,7 +415,7 @@ uint32_t MIDR_GetData(MIDRHandle reader, const __tag_rect* output, const MBITMAP
     return getData(*reader, part, *bitmap);
 }
 
-uint32_t MIDR_GetMemCost(MIDRHandle reader, const __tag_rect* output, uint32_t colorId, uint32_t* bytes) {
+Result MIDR_GetMemCost(MIDRHandle reader, const __tag_rect* output, uint32_t colorId, uint32_t* bytes) {
     if (!reader || !output || !bytes) return kBadArgument;
     *bytes = 0;
     if (!reader->request.active || !reader->decodes || reader->priority == 0) return kOk;
@@ -430,10 +430,10 @@ uint32_t MIDR_GetMemCost(MIDRHandle reader, const __tag_rect* output, uint32_t c
     return kOk;
 }
 
-uint32_t MIDR_EndGetDataEx(MIDRHandle reader, uint32_t) {
+Result MIDR_EndGetDataEx(MIDRHandle reader, uint32_t) {
     if (!reader) return kBadArgument;
     reader->request = {};
     return kOk;
 }
 
-uint32_t MIDR_EndGetData(MIDRHandle reader) { return MIDR_EndGetDataEx(reader, 1); }
+Result MIDR_EndGetData(MIDRHandle reader) { return MIDR_EndGetDataEx(reader, 1); }

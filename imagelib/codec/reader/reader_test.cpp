@@ -23,7 +23,7 @@ protected:
         MIDR_Destroy(reader);
         ZMCM_Destroy(manager);
     }
-    uint32_t read(const __tag_rect& output, const ExactBitmap& to) { return MIDR_GetData(reader, &output, &to.bitmap); }
+    Result read(const __tag_rect& output, const ExactBitmap& to) { return MIDR_GetData(reader, &output, &to.bitmap); }
 
     // Whether the bitmap holds the reduced picture from (x, y) on.
     static void expectPicture(const ExactBitmap& shown, int32_t x, int32_t y, int32_t reduction) {

@@ -2,7 +2,7 @@
 
 Standin standin;
 
-uint32_t MPPCreate(const MPPFormat* to, const MPPFormat* from, const MPPParam* param, MPPHandle* handle) {
+Result MPPCreate(const MPPFormat* to, const MPPFormat* from, const MPPParam* param, MPPHandle* handle) {
     if (standin.createResult) return standin.createResult;
     ++standin.created;
     ++standin.alive;
@@ -16,15 +16,14 @@ void MPPDestroy(MPPHandle handle) {
     delete handle;
 }
 
-uint32_t MPProcess(MPPHandle, uint8_t* const*, const __tag_rect*, const int32_t*, const uint8_t* const*,
-                   const int32_t*) {
+Result MPProcess(MPPHandle, uint8_t* const*, const __tag_rect*, const int32_t*, const uint8_t* const*, const int32_t*) {
     return kOk;
 }
 
-uint32_t MPPAlign(MPPHandle, __tag_rect*, __tag_rect*) { return kOk; }
+Result MPPAlign(MPPHandle, __tag_rect*, __tag_rect*) { return kOk; }
 
-uint32_t MIPCreateMerge(const MBITMAP*, const MBITMAP*, const MBITMAP* second, const MBITMAP* mask,
-                        const MIPEffectList*, MIPHandle* handle) {
+Result MIPCreateMerge(const MBITMAP*, const MBITMAP*, const MBITMAP* second, const MBITMAP* mask, const MIPEffectList*,
+                      MIPHandle* handle) {
     if (standin.createResult) return standin.createResult;
     ++standin.created;
     ++standin.alive;
@@ -32,11 +31,11 @@ uint32_t MIPCreateMerge(const MBITMAP*, const MBITMAP*, const MBITMAP* second, c
     return kOk;
 }
 
-uint32_t MIPCreate(const MBITMAP* to, const MBITMAP* from, const MIPEffectList* effects, MIPHandle* handle) {
+Result MIPCreate(const MBITMAP* to, const MBITMAP* from, const MIPEffectList* effects, MIPHandle* handle) {
     return MIPCreateMerge(to, from, nullptr, nullptr, effects, handle);
 }
 
-uint32_t MIPDestroy(MIPHandle handle) {
+Result MIPDestroy(MIPHandle handle) {
     --standin.alive;
     delete handle;
     return kOk;

@@ -158,7 +158,7 @@ Result readFacts(JpegDecoderComponent& decoder) {
     return kOk;
 }
 
-uint32_t init(MComponentHandle component, void* source) {
+Result init(MComponentHandle component, void* source) {
     if (!component || !source) return kBadArgument;
     JpegDecoderComponent& decoder = *self(component);
     if (decoder.core) zjlJpgDecoderDestroy(std::exchange(decoder.core, nullptr));
@@ -184,7 +184,7 @@ uint32_t init(MComponentHandle component, void* source) {
     return result;
 }
 
-uint32_t destroy(MComponentHandle component) {
+Result destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
     destroyInstance(self(component));
     return kOk;
@@ -212,7 +212,7 @@ Result answerLayout(const JpegDecoderComponent& decoder, uint32_t id, void* valu
     return giveValue(values, value, size);
 }
 
-uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     JpegDecoderComponent& decoder = *self(component);
     if (id == kPropLevel) return giveValue(kLevelRegions, value, size);
@@ -260,7 +260,7 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component) return kBadArgument;
     JpegDecoderComponent& decoder = *self(component);
     if (!decoder.core) return kNotReady;
@@ -359,8 +359,8 @@ Result readPixels(JpegDecoderComponent& decoder, uint8_t* to, int32_t pitch) {
     return kOk;
 }
 
-uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                      int32_t* lineCount) {
+Result decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                    int32_t* lineCount) {
     if (!component || !planes || !planes[0] || !pitches) return kBadArgument;
     JpegDecoderComponent& decoder = *self(component);
     if (!decoder.core) return kNotReady;
@@ -384,6 +384,6 @@ constexpr MDecoderTable kTable = {init,         destroy, getTypeID<kName>, getVe
 
 }  // namespace
 
-uint32_t MDecoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
+Result MDecoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<JpegDecoderComponent>(manager, component, &kTable);
 }

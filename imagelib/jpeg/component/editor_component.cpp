@@ -54,7 +54,7 @@ Value coreValue(JpgEditorHandle core, JpgEditorProperty id) {
     return value;
 }
 
-uint32_t init(MComponentHandle component, MEditorCreateInfo* info) {
+Result init(MComponentHandle component, MEditorCreateInfo* info) {
     if (!component || !info) return kBadArgument;
     JpegEditorComponent& editor = *self(component);
     if (editor.core) jpgSHEditorDestroy(std::exchange(editor.core, nullptr));
@@ -74,7 +74,7 @@ uint32_t init(MComponentHandle component, MEditorCreateInfo* info) {
     return kOk;
 }
 
-uint32_t destroy(MComponentHandle component) {
+Result destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
     JpegEditorComponent& editor = *self(component);
     // Only now the file is complete, or isn't.
@@ -83,7 +83,7 @@ uint32_t destroy(MComponentHandle component) {
     return result;
 }
 
-uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value || size <= 0) return kBadArgument;
     const JpegEditorComponent& editor = *self(component);
     const auto coreProp = [&](JpgEditorProperty property) {
@@ -121,7 +121,7 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t setColor(JpegEditorComponent& editor, void* value, int32_t size) {
+Result setColor(JpegEditorComponent& editor, void* value, int32_t size) {
     uint32_t color;
     if (!takeValue(color, value, size)) return kBadArgument;
     const auto* found = std::find_if(std::begin(kColors), std::end(kColors),
@@ -134,7 +134,7 @@ uint32_t setColor(JpegEditorComponent& editor, void* value, int32_t size) {
     return jpgSHEditorSetProp(editor.core, kJpgEditorOutputSampling, &sampling, sizeof sampling);
 }
 
-uint32_t setYuvRange(JpegEditorComponent& editor, const void* value, int32_t size) {
+Result setYuvRange(JpegEditorComponent& editor, const void* value, int32_t size) {
     uint32_t range;
     if (!takeValue(range, value, size) || range & ~kYuvRangeMask) return kBadArgument;
     editor.yuvRange = range;
@@ -143,7 +143,7 @@ uint32_t setYuvRange(JpegEditorComponent& editor, const void* value, int32_t siz
     return kOk;
 }
 
-uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value || size < 0) return kBadArgument;
     JpegEditorComponent& editor = *self(component);
     const auto coreProp = [&](JpgEditorProperty property, size_t expected = 0) {
@@ -188,7 +188,7 @@ uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t refuse(MComponentHandle) { return kUnsupported; }
+Result refuse(MComponentHandle) { return kUnsupported; }
 
 JpgEditorData coreData(const MEditorData& data) {
     const bool planes = data.kind == MEditorDataKind::kPlanes;
@@ -203,7 +203,7 @@ JpgEditorData coreData(const MEditorData& data) {
     return result;
 }
 
-uint32_t rotateData(MComponentHandle component, const MEditorData* source, MEditorData* destination) {
+Result rotateData(MComponentHandle component, const MEditorData* source, MEditorData* destination) {
     if (!component || !source || !destination) return kBadArgument;
     JpgEditorData from = coreData(*source), to = coreData(*destination);
     from.kind = to.kind = JpgEditorKind::kCoefficients;
@@ -213,7 +213,7 @@ uint32_t rotateData(MComponentHandle component, const MEditorData* source, MEdit
     return kOk;
 }
 
-uint32_t getDataInfo(MComponentHandle component, const __tag_rect* region, MEditorData* data) {
+Result getDataInfo(MComponentHandle component, const __tag_rect* region, MEditorData* data) {
     if (!component || !data) return kBadArgument;
     const JpegEditorComponent& editor = *self(component);
     if (data->kind == MEditorDataKind::kPixels) {
@@ -316,7 +316,7 @@ Result writePixels(JpegEditorComponent& editor, const MEditorData& data) {
     return result == kOk ? jpgSHEditorWriteData(editor.core, &planes) : result;
 }
 
-uint32_t readDataToMemory(MComponentHandle component, const __tag_rect* region, MEditorData* data) {
+Result readDataToMemory(MComponentHandle component, const __tag_rect* region, MEditorData* data) {
     if (!component || !data || !self(component)->core) return kBadArgument;
     JpegEditorComponent& editor = *self(component);
     if (data->kind == MEditorDataKind::kPixels)
@@ -329,7 +329,7 @@ uint32_t readDataToMemory(MComponentHandle component, const __tag_rect* region, 
     return kOk;
 }
 
-uint32_t writeDataFromMemory(MComponentHandle component, const MEditorData* data) {
+Result writeDataFromMemory(MComponentHandle component, const MEditorData* data) {
     if (!component || !data || !self(component)->core) return kBadArgument;
     JpegEditorComponent& editor = *self(component);
     if (data->kind == MEditorDataKind::kPixels) return hasPixels(editor) ? writePixels(editor, *data) : kUnsupported;
@@ -345,6 +345,6 @@ constexpr MEditorTable kTable = {init,    destroy,     getTypeID<kName>, getVers
 
 }  // namespace
 
-uint32_t MEditor_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
+Result MEditor_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<JpegEditorComponent>(manager, component, &kTable);
 }

@@ -52,7 +52,7 @@ Result setOnCore(const JpegEncoderComponent& encoder, JpgEncProperty id, const V
     return MdUtilsEncodeConvertResult(zjlJpgEncoderSetProp(encoder.core, id, &value, sizeof value));
 }
 
-uint32_t init(MComponentHandle component, MEncCreateInfo* info) {
+Result init(MComponentHandle component, MEncCreateInfo* info) {
     if (!component || !info) return kBadArgument;
     JpegEncoderComponent& encoder = *self(component);
     if (encoder.core) zjlJpgEncoderDestroy(std::exchange(encoder.core, nullptr));
@@ -73,7 +73,7 @@ uint32_t init(MComponentHandle component, MEncCreateInfo* info) {
     return setOnCore(encoder, kJpgEncQualityMode, uint32_t{1});
 }
 
-uint32_t destroy(MComponentHandle component) {
+Result destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
     JpegEncoderComponent& encoder = *self(component);
     // Only now the file is complete, or isn't.
@@ -82,7 +82,7 @@ uint32_t destroy(MComponentHandle component) {
     return MdUtilsEncodeConvertResult(result);
 }
 
-uint32_t answerIndex(const JpegEncoderComponent& encoder, uint32_t id, void* value, int32_t size) {
+Result answerIndex(const JpegEncoderComponent& encoder, uint32_t id, void* value, int32_t size) {
     JpgIndexInfo index = {};
     const JpgResult result = zjlJpgEncoderGetProp(encoder.core, kJpgEncIndex, &index, sizeof index);
     if (result != kJpgOk) return MdUtilsEncodeConvertResult(result);
@@ -92,7 +92,7 @@ uint32_t answerIndex(const JpegEncoderComponent& encoder, uint32_t id, void* val
                                               : giveValue(uint32_t{1}, value, size);
 }
 
-uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     const JpegEncoderComponent& encoder = *self(component);
     switch (id) {
@@ -121,7 +121,7 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t setBandColor(const JpegEncoderComponent& encoder, void* value, int32_t size) {
+Result setBandColor(const JpegEncoderComponent& encoder, void* value, int32_t size) {
     uint32_t color;
     if (!takeValue(color, value, size)) return kBadArgument;
     const BandFormat* format = bandFormat(color);
@@ -134,13 +134,13 @@ uint32_t setBandColor(const JpegEncoderComponent& encoder, void* value, int32_t 
 }
 
 // Numbers that the core takes as they are.
-uint32_t setNumber(const JpegEncoderComponent& encoder, JpgEncProperty id, const void* value, int32_t size,
-                   uint32_t wrongSize) {
+Result setNumber(const JpegEncoderComponent& encoder, JpgEncProperty id, const void* value, int32_t size,
+                 uint32_t wrongSize) {
     uint32_t number;
     return takeValue(number, value, size) ? setOnCore(encoder, id, number) : wrongSize;
 }
 
-uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     JpegEncoderComponent& encoder = *self(component);
     switch (id) {
@@ -179,8 +179,8 @@ uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t encScanlines(MComponentHandle component, const uint8_t* const* planes, const int32_t* pitches,
-                      int32_t* lineCount) {
+Result encScanlines(MComponentHandle component, const uint8_t* const* planes, const int32_t* pitches,
+                    int32_t* lineCount) {
     if (!component || !planes || !pitches || !lineCount) return kBadArgument;
     constexpr int32_t kFirstLine = 0;
     return MdUtilsEncodeConvertResult(zjlJpgEncoderScanlines(self(component)->core, const_cast<uint8_t* const*>(planes),
@@ -193,6 +193,6 @@ constexpr MEncoderTable kTable = {init,    destroy, getTypeID<kName>, getVersion
 
 }  // namespace
 
-uint32_t MEncoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
+Result MEncoder_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<JpegEncoderComponent>(manager, component, &kTable);
 }

@@ -47,6 +47,6 @@ constexpr JpgDecoderInnerTable kTable = {
 
 }  // namespace
 
-uint32_t MDecoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
+Result MDecoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<InnerDecoder>(manager, component, &kTable);
 }

@@ -61,6 +61,6 @@ constexpr JpgEncoderInnerTable kTable = {
 
 }  // namespace
 
-uint32_t MEncoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
+Result MEncoderInner_ZJL2Create(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<InnerEncoder>(manager, component, &kTable);
 }

@@ -37,7 +37,7 @@ void read(png_structp png, png_bytep data, png_size_t bytes) {
 }
 
 template <class Work>
-uint32_t attempt(PNGDecodeRecord& decoder, Work work) {
+Result attempt(PNGDecodeRecord& decoder, Work work) {
     if (decoder.failure == kOk && !pngSucceeds(decoder.png, work)) decoder.failure = kFailed;
     return decoder.failure;
 }
@@ -57,8 +57,8 @@ void readHeader(PNGDecodeRecord& decoder) {
     decoder.outputHeight = int32_t(decoder.height);
 }
 
-uint32_t readRow(PNGDecodeRecord& decoder, uint8_t* pixels) {
-    const uint32_t result = attempt(decoder, [&decoder, pixels] {
+Result readRow(PNGDecodeRecord& decoder, uint8_t* pixels) {
+    const Result result = attempt(decoder, [&decoder, pixels] {
         if (!decoder.begun && !decoder.redFirst) png_set_bgr(decoder.png);
         decoder.begun = true;
         png_read_row(decoder.png, pixels, nullptr);
@@ -82,7 +82,7 @@ void shrinkRow(const PNGDecodeRecord& decoder, const uint8_t* from, uint8_t* to)
     }
 }
 
-uint32_t readShrunk(PNGDecodeRecord& decoder, uint8_t* pixels, int32_t* position) {
+Result readShrunk(PNGDecodeRecord& decoder, uint8_t* pixels, int32_t* position) {
     if (decoder.outputRow == 0 || decoder.outputRow >= decoder.outputHeight) {
         // What the last line left of its pass.
         while (decoder.row != 0) ZEL_TRY(readRow(decoder, decoder.sourceRow.data()));
@@ -104,7 +104,7 @@ bool hasTransparency(const PNGDecodeRecord& decoder) {
 
 }  // namespace
 
-uint32_t PNG_GetInfoFromFile(MStreamHandle stream, int32_t* width, int32_t* height, int32_t* bitsPerPixel) {
+Result PNG_GetInfoFromFile(MStreamHandle stream, int32_t* width, int32_t* height, int32_t* bitsPerPixel) {
     if (!stream || !width || !height || !bitsPerPixel) return kBadArgument;
     if (MStreamGetSize(stream) < 26) return kUnsupported;
     StreamReader in(stream);
@@ -121,7 +121,7 @@ uint32_t PNG_GetInfoFromFile(MStreamHandle stream, int32_t* width, int32_t* heig
     return in.failure();
 }
 
-uint32_t PNG_DecodeInit(MStreamHandle stream, PNGDecodeHandle* decoder) {
+Result PNG_DecodeInit(MStreamHandle stream, PNGDecodeHandle* decoder) {
     if (!stream || !decoder) return kBadArgument;
     *decoder = nullptr;
     StreamReader in(stream);
@@ -132,7 +132,7 @@ uint32_t PNG_DecodeInit(MStreamHandle stream, PNGDecodeHandle* decoder) {
     made->stream = stream;
     made->png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, pngFail, pngIgnore);
     made->info = made->png ? png_create_info_struct(made->png) : nullptr;
-    uint32_t result = kNoMemory;
+    Result result = kNoMemory;
     if (made->info) {
         png_set_read_fn(made->png, made, read);
         result = attempt(*made, [made] { readHeader(*made); });
@@ -146,7 +146,7 @@ uint32_t PNG_DecodeInit(MStreamHandle stream, PNGDecodeHandle* decoder) {
     return kOk;
 }
 
-uint32_t PNG_DecodeSetDimension(PNGDecodeHandle decoder, int32_t* width, int32_t* height) {
+Result PNG_DecodeSetDimension(PNGDecodeHandle decoder, int32_t* width, int32_t* height) {
     if (!decoder || !width || !height) return kBadArgument;
     const auto full = __tag_size{int32_t(decoder->width), int32_t(decoder->height)};
     if (*width <= 0 || *height <= 0) {
@@ -162,7 +162,7 @@ uint32_t PNG_DecodeSetDimension(PNGDecodeHandle decoder, int32_t* width, int32_t
     return kOk;
 }
 
-uint32_t PNG_DecodeScanLines(PNGDecodeHandle decoder, uint8_t* pixels, int32_t rows, int32_t* position, int32_t* read) {
+Result PNG_DecodeScanLines(PNGDecodeHandle decoder, uint8_t* pixels, int32_t rows, int32_t* position, int32_t* read) {
     if (!decoder || !pixels || rows < 1 || !position || !read) return kBadArgument;
     *read = 0;
     const size_t rowBytes = (size_t(decoder->outputWidth) * decoder->bits + 31) / 32 * 4;
@@ -174,7 +174,7 @@ uint32_t PNG_DecodeScanLines(PNGDecodeHandle decoder, uint8_t* pixels, int32_t r
     return kOk;
 }
 
-uint32_t PNG_DecodeGetInfoHeader(PNGDecodeHandle decoder, MBitmapInfoHeader* header) {
+Result PNG_DecodeGetInfoHeader(PNGDecodeHandle decoder, MBitmapInfoHeader* header) {
     if (!decoder || !header) return kBadArgument;
     *header = {};
     header->size = sizeof(*header);
@@ -188,7 +188,7 @@ uint32_t PNG_DecodeGetInfoHeader(PNGDecodeHandle decoder, MBitmapInfoHeader* hea
     return kOk;
 }
 
-uint32_t PNG_DecodeGetPngInfo(PNGDecodeHandle decoder, PNGInfo* info) {
+Result PNG_DecodeGetPngInfo(PNGDecodeHandle decoder, PNGInfo* info) {
     if (!decoder || !info) return kBadArgument;
     uint32_t paletteBytes = 0;
     PNG_DecodeGetColorTab(decoder, nullptr, &paletteBytes);
@@ -206,7 +206,7 @@ uint32_t PNG_DecodeGetPngInfo(PNGDecodeHandle decoder, PNGInfo* info) {
     return kOk;
 }
 
-uint32_t PNG_DecodeGetColorTab(PNGDecodeHandle decoder, uint8_t* palette, uint32_t* bytes) {
+Result PNG_DecodeGetColorTab(PNGDecodeHandle decoder, uint8_t* palette, uint32_t* bytes) {
     if (!decoder || !bytes) return kBadArgument;
     png_colorp colors = nullptr;
     png_bytep alphas = nullptr;
@@ -225,13 +225,13 @@ uint32_t PNG_DecodeGetColorTab(PNGDecodeHandle decoder, uint8_t* palette, uint32
     return kOk;
 }
 
-uint32_t PNG_DecodeSetRGBInvert(PNGDecodeHandle decoder) {
+Result PNG_DecodeSetRGBInvert(PNGDecodeHandle decoder) {
     if (!decoder) return kBadArgument;
     decoder->redFirst = true;
     return kOk;
 }
 
-uint32_t PNG_DecodeUninit(PNGDecodeHandle decoder) {
+Result PNG_DecodeUninit(PNGDecodeHandle decoder) {
     if (!decoder) return kBadArgument;
     attempt(*decoder, [decoder] { png_read_end(decoder->png, nullptr); });
     png_destroy_read_struct(&decoder->png, &decoder->info, nullptr);
@@ -251,7 +251,7 @@ struct PngDecoder : ComponentInstance {
 
 PngDecoder& self(MComponentHandle component) { return *static_cast<PngDecoder*>(component); }
 
-uint32_t init(MComponentHandle component, void* source) {
+Result init(MComponentHandle component, void* source) {
     if (!component || !source) return kBadArgument;
     PngDecoder& decoder = self(component);
     const auto stream = static_cast<MStreamHandle>(source);
@@ -262,7 +262,7 @@ uint32_t init(MComponentHandle component, void* source) {
     return PNG_DecodeInit(stream, &decoder.decoder);
 }
 
-uint32_t destroy(MComponentHandle component) {
+Result destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
     PngDecoder& decoder = self(component);
     if (decoder.decoder) PNG_DecodeUninit(decoder.decoder);
@@ -293,12 +293,12 @@ uint32_t nativeColor(int32_t bits, bool hasPalette) {
 
 // Some facts answer 0 and write nothing when they are asked for with another size.
 template <class Value>
-uint32_t giveLeniently(const Value& from, void* value, int32_t size) {
+Result giveLeniently(const Value& from, void* value, int32_t size) {
     giveValue(from, value, size);
     return kOk;
 }
 
-uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     const PngDecoder& decoder = self(component);
     if (!decoder.decoder) return kNotReady;
@@ -325,7 +325,7 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
             return giveValue(decoder.outputSize, value, size);
         case kPropSourceColor: {
             const uint32_t color = nativeColor(decoder.bits, info.paletteEntries != 0);
-            const uint32_t result = giveValue(color, value, size);
+            const Result result = giveValue(color, value, size);
             return result ? result : color ? kOk : kFailed;
         }
         case 0x1009:
@@ -345,7 +345,7 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component) return kBadArgument;
     PngDecoder& decoder = self(component);
     if (!decoder.decoder) return kNotReady;
@@ -372,8 +372,8 @@ uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
-                      int32_t* lineCount) {
+Result decScanlines(MComponentHandle component, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
+                    int32_t* lineCount) {
     if (!component || !planes || !pitches || !firstLine || !lineCount) return kBadArgument;
     const PNGDecodeHandle decoder = self(component).decoder;
     if (!decoder) return kNotReady;
@@ -392,6 +392,6 @@ constexpr MDecoderTable kTable = {init,         destroy, getTypeID<kName>, getVe
 
 }  // namespace
 
-uint32_t MDecoder_PNGCreate(ZMCMHandle manager, MComponentHandle* component) {
+Result MDecoder_PNGCreate(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<PngDecoder>(manager, component, &kTable);
 }

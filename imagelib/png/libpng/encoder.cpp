@@ -30,7 +30,7 @@ void write(png_structp png, png_bytep data, png_size_t bytes) {
 void flush(png_structp) {}
 
 template <class Work>
-uint32_t attempt(PNGEncodeRecord& encoder, Work work) {
+Result attempt(PNGEncodeRecord& encoder, Work work) {
     if (encoder.failure == kOk && !pngSucceeds(encoder.png, work) && encoder.failure == kOk) encoder.failure = kFailed;
     return encoder.failure;
 }
@@ -66,7 +66,7 @@ void begin(PNGEncodeRecord& encoder) {
 
 }  // namespace
 
-uint32_t PNG_EncodeInit(MStreamHandle stream, const MBitmapInfoHeader* header, PNGEncodeHandle* encoder) {
+Result PNG_EncodeInit(MStreamHandle stream, const MBitmapInfoHeader* header, PNGEncodeHandle* encoder) {
     if (!stream || !header || !encoder) return kBadArgument;
     *encoder = nullptr;
     auto* made = makeIn<PNGEncodeRecord>(nullptr);
@@ -78,7 +78,7 @@ uint32_t PNG_EncodeInit(MStreamHandle stream, const MBitmapInfoHeader* header, P
     made->paletteEntries = header->colorsUsed;
     made->png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, pngFail, pngIgnore);
     made->info = made->png ? png_create_info_struct(made->png) : nullptr;
-    uint32_t result = kNoMemory;
+    Result result = kNoMemory;
     if (made->info) {
         png_set_write_fn(made->png, made, write, flush);
         result = attempt(*made, [made, header] { describe(*made, *header); });
@@ -92,7 +92,7 @@ uint32_t PNG_EncodeInit(MStreamHandle stream, const MBitmapInfoHeader* header, P
     return kOk;
 }
 
-uint32_t PNG_EncodeSetPixelFormat(PNGEncodeHandle, uint32_t* oldColorId) {
+Result PNG_EncodeSetPixelFormat(PNGEncodeHandle, uint32_t* oldColorId) {
     if (!oldColorId) return kBadArgument;
     const uint32_t id = *oldColorId;
     if (id >= kOldAbgr32 && id <= kOldBgra32)
@@ -102,7 +102,7 @@ uint32_t PNG_EncodeSetPixelFormat(PNGEncodeHandle, uint32_t* oldColorId) {
     return kOk;
 }
 
-uint32_t PNG_EncodeSetColorTab(PNGEncodeHandle encoder, const uint8_t* palette) {
+Result PNG_EncodeSetColorTab(PNGEncodeHandle encoder, const uint8_t* palette) {
     if (!encoder || !palette || encoder->bits > 8) return kBadArgument;
     const uint32_t most = 1u << encoder->bits;
     const uint32_t entries = encoder->paletteEntries ? std::min(encoder->paletteEntries, most) : most;
@@ -120,19 +120,19 @@ uint32_t PNG_EncodeSetColorTab(PNGEncodeHandle encoder, const uint8_t* palette) 
     });
 }
 
-uint32_t PNG_EncodeSetRGBInvert(PNGEncodeHandle encoder) {
+Result PNG_EncodeSetRGBInvert(PNGEncodeHandle encoder) {
     if (!encoder) return kBadArgument;
     encoder->redFirst = true;
     return kOk;
 }
 
-uint32_t PNG_EncodeScanLines(PNGEncodeHandle encoder, int32_t startRow, int32_t rows, const uint8_t* pixels,
-                             int32_t* written) {
+Result PNG_EncodeScanLines(PNGEncodeHandle encoder, int32_t startRow, int32_t rows, const uint8_t* pixels,
+                           int32_t* written) {
     if (!encoder || startRow < 0 || rows < 1 || !pixels || !written) return kBadArgument;
     *written = 0;
     const size_t rowBytes = (size_t(encoder->width) * encoder->bits + 31) / 32 * 4;
     for (rows = std::min(rows, encoder->rowsLeft); rows > 0; --rows, pixels += rowBytes) {
-        const uint32_t result = attempt(*encoder, [encoder, pixels] {
+        const Result result = attempt(*encoder, [encoder, pixels] {
             begin(*encoder);
             png_write_row(encoder->png, pixels);
         });
@@ -143,9 +143,9 @@ uint32_t PNG_EncodeScanLines(PNGEncodeHandle encoder, int32_t startRow, int32_t 
     return kOk;
 }
 
-uint32_t PNG_EncodeUninit(PNGEncodeHandle encoder) {
+Result PNG_EncodeUninit(PNGEncodeHandle encoder) {
     if (!encoder) return kBadArgument;
-    uint32_t result = attempt(*encoder, [encoder] { png_write_end(encoder->png, encoder->info); });
+    Result result = attempt(*encoder, [encoder] { png_write_end(encoder->png, encoder->info); });
     if (result == kOk && encoder->rowsLeft > 0) result = kFailed;
     // Only now a full disk shows.
     if (result == kOk && !MStreamFlush(encoder->stream)) result = kWriteFailed;
@@ -165,7 +165,7 @@ struct PngEncoder : ComponentInstance {
 
 PngEncoder& self(MComponentHandle component) { return *static_cast<PngEncoder*>(component); }
 
-uint32_t init(MComponentHandle component, MEncCreateInfo* info) {
+Result init(MComponentHandle component, MEncCreateInfo* info) {
     if (!component || !info) return kBadArgument;
     const int32_t bits = MdUtilsGetColorDepth(info->colorId);
     MBitmapInfoHeader header = {};
@@ -182,7 +182,7 @@ uint32_t init(MComponentHandle component, MEncCreateInfo* info) {
     return PNG_EncodeInit(info->stream, &header, &encoder.encoder);
 }
 
-uint32_t destroy(MComponentHandle component) {
+Result destroy(MComponentHandle component) {
     if (!component) return kBadArgument;
     PngEncoder& encoder = self(component);
     const uint32_t result = encoder.encoder ? PNG_EncodeUninit(encoder.encoder) : kOk;
@@ -190,7 +190,7 @@ uint32_t destroy(MComponentHandle component) {
     return result;
 }
 
-uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result getProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value) return kBadArgument;
     switch (id) {
         case kPropLevel:
@@ -206,7 +206,7 @@ uint32_t getProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
+Result setProp(MComponentHandle component, uint32_t id, void* value, int32_t size) {
     if (!component || !value || size < 4) return kBadArgument;
     const PNGEncodeHandle encoder = self(component).encoder;
     switch (id) {
@@ -219,8 +219,8 @@ uint32_t setProp(MComponentHandle component, uint32_t id, void* value, int32_t s
     }
 }
 
-uint32_t encScanlines(MComponentHandle component, const uint8_t* const* planes, const int32_t* pitches,
-                      int32_t* lineCount) {
+Result encScanlines(MComponentHandle component, const uint8_t* const* planes, const int32_t* pitches,
+                    int32_t* lineCount) {
     if (!component || !planes || !pitches || !lineCount) return kBadArgument;
     const PNGEncodeHandle encoder = self(component).encoder;
     if (!encoder) return kNotReady;
@@ -240,6 +240,6 @@ constexpr MEncoderTable kTable = {init,    destroy, getTypeID<kName>, getVersion
 
 }  // namespace
 
-uint32_t MEncoder_PNGCreate(ZMCMHandle manager, MComponentHandle* component) {
+Result MEncoder_PNGCreate(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<PngEncoder>(manager, component, &kTable);
 }

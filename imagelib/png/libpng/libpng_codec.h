@@ -2,6 +2,7 @@
 
 #include "imagelib/components/properties.h"
 #include "platform/export.h"
+#include "platform/result.h"
 
 // PNG files through libpng: the writer of the whole library, and a reader to measure our own against. The two
 // components (component.h) stand on these functions.
@@ -27,30 +28,30 @@ static_assert(sizeof(PNGInfo) == 44);
 extern "C" {
 
 // 24 and 32 bits per pixel become colours, fewer become grey; a palette makes indices of them.
-ZEL_EXPORT uint32_t PNG_EncodeInit(MStreamHandle stream, const MBitmapInfoHeader* header, PNGEncodeHandle* encoder);
+ZEL_EXPORT Result PNG_EncodeInit(MStreamHandle stream, const MBitmapInfoHeader* header, PNGEncodeHandle* encoder);
 // What the encoder takes in place of a colour id of the older numbering. The encoder may be null.
-ZEL_EXPORT uint32_t PNG_EncodeSetPixelFormat(PNGEncodeHandle encoder, uint32_t* oldColorId);
+ZEL_EXPORT Result PNG_EncodeSetPixelFormat(PNGEncodeHandle encoder, uint32_t* oldColorId);
 // Entries of blue, green, red and a spare byte; before the first line.
-ZEL_EXPORT uint32_t PNG_EncodeSetColorTab(PNGEncodeHandle encoder, const uint8_t* palette);
+ZEL_EXPORT Result PNG_EncodeSetColorTab(PNGEncodeHandle encoder, const uint8_t* palette);
 // Palettes and 24-bit pixels begin with red from now on; before both.
-ZEL_EXPORT uint32_t PNG_EncodeSetRGBInvert(PNGEncodeHandle encoder);
+ZEL_EXPORT Result PNG_EncodeSetRGBInvert(PNGEncodeHandle encoder);
 // Several lines are padded to 4 bytes each.
-ZEL_EXPORT uint32_t PNG_EncodeScanLines(PNGEncodeHandle encoder, int32_t startRow, int32_t rows, const uint8_t* pixels,
-                                        int32_t* written);
+ZEL_EXPORT Result PNG_EncodeScanLines(PNGEncodeHandle encoder, int32_t startRow, int32_t rows, const uint8_t* pixels,
+                                      int32_t* written);
 // Ends the file; 0x1007 when it isn't complete.
-ZEL_EXPORT uint32_t PNG_EncodeUninit(PNGEncodeHandle encoder);
+ZEL_EXPORT Result PNG_EncodeUninit(PNGEncodeHandle encoder);
 
-ZEL_EXPORT uint32_t PNG_GetInfoFromFile(MStreamHandle stream, int32_t* width, int32_t* height, int32_t* bitsPerPixel);
-ZEL_EXPORT uint32_t PNG_DecodeInit(MStreamHandle stream, PNGDecodeHandle* decoder);
+ZEL_EXPORT Result PNG_GetInfoFromFile(MStreamHandle stream, int32_t* width, int32_t* height, int32_t* bitsPerPixel);
+ZEL_EXPORT Result PNG_DecodeInit(MStreamHandle stream, PNGDecodeHandle* decoder);
 // Shrinks only, keeps the ratio, and writes back what comes of it.
-ZEL_EXPORT uint32_t PNG_DecodeSetDimension(PNGDecodeHandle decoder, int32_t* width, int32_t* height);
+ZEL_EXPORT Result PNG_DecodeSetDimension(PNGDecodeHandle decoder, int32_t* width, int32_t* height);
 // Interlaced pictures come several times; each pass leaves the other pixels alone. Begin with cleared lines.
-ZEL_EXPORT uint32_t PNG_DecodeScanLines(PNGDecodeHandle decoder, uint8_t* pixels, int32_t rows, int32_t* position,
-                                        int32_t* read);
-ZEL_EXPORT uint32_t PNG_DecodeGetInfoHeader(PNGDecodeHandle decoder, MBitmapInfoHeader* header);
-ZEL_EXPORT uint32_t PNG_DecodeGetPngInfo(PNGDecodeHandle decoder, PNGInfo* info);
-ZEL_EXPORT uint32_t PNG_DecodeGetColorTab(PNGDecodeHandle decoder, uint8_t* palette, uint32_t* bytes);
-ZEL_EXPORT uint32_t PNG_DecodeSetRGBInvert(PNGDecodeHandle decoder);
-ZEL_EXPORT uint32_t PNG_DecodeUninit(PNGDecodeHandle decoder);
+ZEL_EXPORT Result PNG_DecodeScanLines(PNGDecodeHandle decoder, uint8_t* pixels, int32_t rows, int32_t* position,
+                                      int32_t* read);
+ZEL_EXPORT Result PNG_DecodeGetInfoHeader(PNGDecodeHandle decoder, MBitmapInfoHeader* header);
+ZEL_EXPORT Result PNG_DecodeGetPngInfo(PNGDecodeHandle decoder, PNGInfo* info);
+ZEL_EXPORT Result PNG_DecodeGetColorTab(PNGDecodeHandle decoder, uint8_t* palette, uint32_t* bytes);
+ZEL_EXPORT Result PNG_DecodeSetRGBInvert(PNGDecodeHandle decoder);
+ZEL_EXPORT Result PNG_DecodeUninit(PNGDecodeHandle decoder);
 
 }  // extern "C"
