@@ -24,7 +24,7 @@ test_packages=(
 
 # Peers that only measurements are compared with.
 bench_packages=(
-    libbenchmark-dev libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev
+    libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev
 )
 
 # install_packages NAME...

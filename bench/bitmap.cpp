@@ -1,9 +1,6 @@
 // Bitmaps beside public libraries: loading a photo, turning it, saving it as PNG.
 
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -11,6 +8,7 @@
 #include <libyuv.h>
 #include <png.h>
 
+#include "bench/measure.h"
 #include "imagelib/bitmap/bitmap.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/pixels/color_id.h"
@@ -18,22 +16,6 @@
 #include "testing/stream.h"
 
 namespace {
-
-double timeOf(const std::function<void()>& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
-void compare(const char* name, int runs, const std::function<void()>& ours, const std::function<void()>& theirs) {
-    // Side by side, so that a busy machine slows both.
-    double a = 1e9, b = 1e9;
-    for (int i = 0; i < runs; ++i) {
-        a = std::min(a, timeOf(ours));
-        b = std::min(b, timeOf(theirs));
-    }
-    std::printf("%-44s %8.1f ms %8.1f ms   %.2f\n", name, a, b, a / b);
-}
 
 void decodeQuarter(const std::string& file, std::vector<uint8_t>& pixels) {
     jpeg_decompress_struct info;
@@ -81,30 +63,28 @@ int main() {
     const TestStream photo;
     MdBitmapSave(manager, photo.handle, kFormatJpeg, &original);
     const std::string file = photo.content();
-    std::printf("%-44s %11s %11s   ratio\n", "", "ours", "theirs");
 
     MBITMAP quarter = {kColorRgba32, 1000, 750, {}, {}};
     std::vector<uint8_t> pixels(1000 * 750 * 4);
-    compare(
-        "load 12 megapixels at 1/4, libjpeg-turbo", 10,
-        [&] { MdBitmapLoad(manager, photo.handle, kFormatJpeg, &quarter); }, [&] { decodeQuarter(file, pixels); });
+    const auto load = [&] { MdBitmapLoad(manager, photo.handle, kFormatJpeg, &quarter); };
+    report("load 12 megapixels at 1/4", "libjpeg-turbo", bestOf(10, load, [&] { decodeQuarter(file, pixels); }),
+           kNoLimit);
 
     MBITMAP whole = {kColorRgba32, 4000, 3000, {}, {}}, turned = {kColorRgba32, 3000, 4000, {}, {}};
     MdBitmapLoad(manager, photo.handle, kFormatJpeg, &whole);
     MdBitmapAlloc(&turned);
-    compare(
-        "turn 12 megapixels RGBA, libyuv", 10, [&] { MdBitmapRotate(manager, &whole, &turned, 90); },
-        [&] {
-            libyuv::ARGBRotate(whole.plane[0], whole.pitch[0], turned.plane[0], turned.pitch[0], whole.width,
-                               whole.height, libyuv::kRotate90);
-        });
-    compare(
-        "save 0.75 megapixels as PNG, libpng", 5,
-        [&] {
-            const TestStream stream;
-            MdBitmapSave(manager, stream.handle, kFormatPng, &quarter);
-        },
-        [&] { writePng(quarter); });
+    const auto turn = [&] { MdBitmapRotate(manager, &whole, &turned, 90); };
+    const auto turnWithLibyuv = [&] {
+        libyuv::ARGBRotate(whole.plane[0], whole.pitch[0], turned.plane[0], turned.pitch[0], whole.width, whole.height,
+                           libyuv::kRotate90);
+    };
+    report("turn 12 megapixels RGBA", "libyuv", bestOf(10, turn, turnWithLibyuv), kNoLimit);
+
+    const auto save = [&] {
+        const TestStream stream;
+        MdBitmapSave(manager, stream.handle, kFormatPng, &quarter);
+    };
+    report("save 0.75 megapixels as PNG", "libpng", bestOf(5, save, [&] { writePng(quarter); }), kNoLimit);
     for (MBITMAP* bitmap : {&quarter, &whole, &turned}) MdBitmapFree(bitmap);
     MdUtils_DestroyZMCM();
 }

@@ -3,7 +3,6 @@
 #include <libxml/parser.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -11,6 +10,7 @@
 #include <memory>
 #include <string>
 
+#include "bench/measure.h"
 #include "platform/text.h"
 #include "products/catalog/object.h"
 
@@ -50,9 +50,8 @@ void sortOutMemory() {
 // What the work makes is freed off the clock.
 template <class Work>
 void measure(double& best, Work work) {
-    const auto start = std::chrono::steady_clock::now();
-    const auto result = work();
-    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    decltype(work()) made;
+    best = std::min(best, milliseconds([&] { made = work(); }));
 }
 
 }  // namespace
@@ -85,8 +84,8 @@ int main() {
         });
         sortOutMemory();
     }
-    std::printf("%zu bytes, %d products: %.2f ms into records, libxml2 parses in %.2f ms, ratio %.2f\n", text.size(),
-                kProducts, ours, theirs, ours / theirs);
+    report("load a catalogue of " + std::to_string(kProducts) + " products into records", "libxml2, parsing",
+           {ours, theirs}, kNoLimit);
     std::filesystem::remove(path);
     return 0;
 }

@@ -3,34 +3,21 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <functional>
 #include <iterator>
 #include <string>
 
 #include <libexif/exif-data.h>
 
+#include "bench/measure.h"
 #include "imagelib/exif/exif.h"
 #include "platform/new_file.h"
 #include "platform/platform.h"
 
 namespace {
-
-// The best of several runs disturbs least.
-double microseconds(int runs, const std::function<void()>& work) {
-    double best = 1e12;
-    for (int i = 0; i < runs; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
 
 int orientation(const char* path) {
     const MStreamHandle stream = MStreamOpenFromFileS(path, kOpenToRead);
@@ -52,11 +39,12 @@ int orientationOfLibexif(const char* path) {
 }
 
 void compareOrientations(const std::string& path) {
-    const double ours = microseconds(2000, [&] { orientation(path.c_str()); });
-    const double theirs = microseconds(2000, [&] { orientationOfLibexif(path.c_str()); });
-    std::printf("%-28s %5.1f us, libexif %5.1f us, ratio %.2f (at most 1); %d and %d\n",
-                std::filesystem::path(path).filename().c_str(), ours, theirs, ours / theirs, orientation(path.c_str()),
-                orientationOfLibexif(path.c_str()));
+    const char* const file = path.c_str();
+    if (orientation(file) != orientationOfLibexif(file)) std::puts("the orientations differ");
+    const Figures best = bestOf(
+        2000, [&] { orientation(file); }, [&] { orientationOfLibexif(file); });
+    report("orientation of " + std::filesystem::path(path).filename().string(), "libexif",
+           {best.ours * 1000, best.peer * 1000, "us"}, 1);
 }
 
 bool copyThroughNewFile(const std::string& path) {
@@ -98,13 +86,9 @@ int main(int argc, char** argv) {
     }
     bool done = true;
     size_t length = 100;
-    // By turns, because the disk has better and worse moments.
-    double copy = 1e12, change = 1e12;
-    for (int i = 0; i < 15; ++i) {
-        copy = std::min(copy, microseconds(1, [&] { done &= copyThroughNewFile(path); }));
-        change = std::min(change, microseconds(1, [&] { done &= growText(path, length += 100); }));
-    }
-    std::printf("20 MB moved: %.1f ms, copy through a new file %.1f ms, ratio %.2f (at most 1.3)%s\n", change / 1000,
-                copy / 1000, change / copy, done ? "" : " FAILED");
+    const auto change = [&] { done &= growText(path, length += 100); };
+    const auto copy = [&] { done &= copyThroughNewFile(path); };
+    report("lengthen a field in a photo of 20 MB", "a copy of the file", bestOf(15, change, copy), 1.3);
+    if (!done) std::puts("changing or copying failed");
     unlink(path.c_str());
 }

@@ -2,31 +2,18 @@
 
 #include <libxml/parser.h>
 
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
-#include <functional>
 #include <string>
 #include <vector>
 
+#include "bench/measure.h"
 #include "foundation/quv_string.h"
 #include "foundation/xml/node.h"
 #include "platform/text.h"
 
 namespace {
-
-// The best of several runs disturbs least.
-double microseconds(const std::function<void()>& work) {
-    double best = 1e9;
-    for (int i = 0; i < 50; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
 
 std::string catalogue(size_t bytes) {
     std::string text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<products>\r\n";
@@ -40,10 +27,6 @@ std::string catalogue(size_t bytes) {
     return text + "</products>\r\n";
 }
 
-void compare(const char* what, double ours, double theirs) {
-    std::printf("%-42s %9.1f us, theirs %9.1f us, ratio %.2f\n", what, ours, theirs, ours / theirs);
-}
-
 }  // namespace
 
 int main() {
@@ -51,25 +34,23 @@ int main() {
     const std::string path = std::filesystem::temp_directory_path() / "bench_foundation.xml";
     std::ofstream(path, std::ios::binary) << text;
     const std::u16string name = toUtf16(path);
-    const double opened = microseconds([&] {
+    const auto open = [&] {
         CPubXmlParser parser;
         if (!parser.Open(name.c_str())) std::puts("our parser refused the catalogue");
-    });
-    const double theirs = microseconds([&] {
+    };
+    const auto parse = [&] {
         xmlDocPtr document = xmlReadMemory(text.data(), static_cast<int>(text.size()), "x.xml", nullptr, 0);
         if (!document) std::puts("their parser refused the catalogue");
         xmlFreeDoc(document);
-    });
-    compare("opening 1 MB of XML, libxml2", opened, theirs);
+    };
+    report("open 1 MB of XML", "libxml2", {bestOf(50, open), bestOf(50, parse)}, kNoLimit);
     std::filesystem::remove(path);
 
     const std::u16string unit(30, u'x');
     std::vector<CQuvStringW> different;
     for (int i = 0; i < 1000; ++i) different.emplace_back(unit.c_str());
     const std::vector<std::u16string> standard(1000, unit);
-    size_t sum = 0;
-    const double copied = microseconds([&] { sum += std::vector<CQuvStringW>(different).size(); });
-    const double copiedTheirs = microseconds([&] { sum += std::vector<std::u16string>(standard).size(); });
-    compare("copying 1000 texts of 30 units, u16string", copied, copiedTheirs);
-    return sum ? 0 : 1;
+    const double copied = bestOf(50, [&] { keep(std::vector<CQuvStringW>(different)); });
+    const double copiedStandard = bestOf(50, [&] { keep(std::vector<std::u16string>(standard)); });
+    report("copy 1000 texts of 30 units", "std::u16string", {copied * 1000, copiedStandard * 1000, "us"}, kNoLimit);
 }

@@ -2,10 +2,9 @@
 // read of the decoder through the region reader and beside libjpeg-turbo.
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
-#include <functional>
 #include <iterator>
 #include <string>
 #include <vector>
@@ -13,6 +12,7 @@
 #include <jpeglib.h>
 #include <pixman.h>
 
+#include "bench/measure.h"
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/codec/reader.h"
 #include "imagelib/components/manager.h"
@@ -22,34 +22,20 @@
 
 namespace {
 
-// The best of several runs disturbs least.
-double milliseconds(int runs, const std::function<void()>& work, const std::function<void()>& before = {}) {
-    double best = 1e9;
-    for (int i = 0; i < runs; ++i) {
-        if (before) before();
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
-
 void compareConversions(ZMCMHandle manager) {
     const struct {
         const char* name;
         uint32_t from, to;
         pixman_format_code_t pixmanFrom, pixmanTo;
-        double wanted;
+        double limit;
     } pairs[] = {
-        {"24 to 32 bit", kColorRgb24, kColorRgba32, PIXMAN_b8g8r8, PIXMAN_a8b8g8r8, 0.9},
-        {"32 to 24 bit", kColorRgba32, kColorRgb24, PIXMAN_a8b8g8r8, PIXMAN_b8g8r8, 0.9},
-        {"24 bit, red and blue exchanged", kColorRgb24, kColorBgr24, PIXMAN_b8g8r8, PIXMAN_r8g8b8, 0.9},
-        {"equal ids, 24 bit", kColorRgb24, kColorRgb24, PIXMAN_b8g8r8, PIXMAN_b8g8r8, 0.8},
+        {"24 to 32 bit", kColorRgb24, kColorRgba32, PIXMAN_b8g8r8, PIXMAN_a8b8g8r8, 1.11},
+        {"32 to 24 bit", kColorRgba32, kColorRgb24, PIXMAN_a8b8g8r8, PIXMAN_b8g8r8, 1.11},
+        {"24 bit, red and blue exchanged", kColorRgb24, kColorBgr24, PIXMAN_b8g8r8, PIXMAN_r8g8b8, 1.11},
+        {"equal ids, 24 bit", kColorRgb24, kColorRgb24, PIXMAN_b8g8r8, PIXMAN_b8g8r8, 1.25},
     };
     constexpr int kWidth = 1500, kHeight = 1000;
     constexpr __tag_rect kAll = {0, 0, kWidth, kHeight};
-    std::printf("%-32s %10s %10s %6s\n", "1500 x 1000 pixels", "ours/ms", "pixman/ms", "ratio");
     for (const auto& pair : pairs) {
         OwnedBitmap from, to;
         from.allocate(pair.from, kWidth, kHeight);
@@ -60,25 +46,19 @@ void compareConversions(ZMCMHandle manager) {
                                             bitmap.pitch[0]);
         };
         pixman_image_t *const source = image(from, pair.pixmanFrom), *const target = image(to, pair.pixmanTo);
-        double ours = 1e9, theirs = 1e9;
-        // In turns, so that both meet the same machine.
-        for (int i = 0; i < 25; ++i) {
-            theirs = std::min(theirs, milliseconds(1, [&] {
-                                  pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, target, 0, 0, 0, 0, 0, 0,
-                                                           kWidth, kHeight);
-                              }));
-            ours = std::min(ours, milliseconds(1, [&] { MUtilsBitmap2Bitmap(manager, &from, &to, &kAll, &kAll); }));
-        }
+        const auto ours = [&] { MUtilsBitmap2Bitmap(manager, &from, &to, &kAll, &kAll); };
+        const auto pixman = [&] {
+            pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, target, 0, 0, 0, 0, 0, 0, kWidth, kHeight);
+        };
+        report(std::string("1500 x 1000, ") + pair.name, "pixman", bestOf(25, ours, pixman), pair.limit);
         pixman_image_unref(source);
         pixman_image_unref(target);
-        std::printf("%-32s %10.3f %10.3f %6.2f  (at least %.1f)\n", pair.name, ours, theirs, theirs / ours,
-                    pair.wanted);
     }
 }
 
 // --- The photo
 
-std::vector<uint8_t> readFile(const char* path) {
+std::vector<uint8_t> readFile(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
     return std::vector<uint8_t>(std::istreambuf_iterator<char>(file), {});
 }
@@ -157,13 +137,14 @@ void comparePhoto(ZMCMHandle manager, std::vector<uint8_t>& file) {
     small.allocate(kColorRgba32, 320, 240);
     level.allocate(kColorRgba32, 1300, 975);
 
-    const double smallRead = milliseconds(kRuns, [&] { readWithReader(manager, file, small); });
-    const double preparing = milliseconds(kRuns, [&] { PagePhoto(manager, file).prepareFastReads(); });
-    std::printf(
-        "\nphoto at 320 x 240: one read %.1f ms, preparing fast reads %.1f ms, ratio %.2f (at most 1.5); "
-        "libjpeg-turbo at 1/8 %.1f ms\n",
-        smallRead, preparing, preparing / smallRead,
-        milliseconds(kRuns, [&] { readWithPublicDecoder(file, 8, pixels); }));
+    const auto turbo = [&](unsigned divisor) {
+        return bestOf(kRuns, [&] { readWithPublicDecoder(file, divisor, pixels); });
+    };
+
+    const double smallRead = bestOf(kRuns, [&] { readWithReader(manager, file, small); });
+    const double preparing = bestOf(kRuns, [&] { PagePhoto(manager, file).prepareFastReads(); });
+    report("photo at 320 x 240, one read", "libjpeg-turbo at 1/8", {smallRead, turbo(8)}, kNoLimit);
+    report("photo at 320 x 240, preparing fast reads", "our one read", {preparing, smallRead}, 1.5);
 
     constexpr __tag_rect kAll = {0, 0, 1300, 975};
     double first = 1e9, rest = 1e9, fast = 1e9;
@@ -171,10 +152,10 @@ void comparePhoto(ZMCMHandle manager, std::vector<uint8_t>& file) {
     for (int i = 0; i < kRuns; ++i) {
         PagePhoto photo(manager, file);
         photo.prepareFastReads();
-        fast = std::min(fast, milliseconds(1, [&] { MIMG_GetZoomDataFast(photo.handle, 1300, 975, &kAll, &level); }));
+        fast = std::min(fast, milliseconds([&] { MIMG_GetZoomDataFast(photo.handle, 1300, 975, &kAll, &level); }));
         MIMG_GetZoomDataStart(photo.handle, 1300, 975, &kAll, &level, 1, 1, &steps);
-        first = std::min(first, milliseconds(1, [&] { MIMG_GetZoomDataDoStep(photo.handle); }));
-        rest = std::min(rest, milliseconds(1, [&] {
+        first = std::min(first, milliseconds([&] { MIMG_GetZoomDataDoStep(photo.handle); }));
+        rest = std::min(rest, milliseconds([&] {
                             while (MIMG_GetZoomDataDoStep(photo.handle) == kOk) {
                             }
                         }));
@@ -189,25 +170,22 @@ void comparePhoto(ZMCMHandle manager, std::vector<uint8_t>& file) {
     MStreamSeek(encoded, kFromStart, 0);
     MStreamRead(encoded, levelFile.data(), static_cast<uint32_t>(levelFile.size()));
     MStreamClose(encoded);
-    const double levelRead = milliseconds(kRuns, [&] { readWithReader(manager, levelFile, level); });
-    std::printf(
-        "photo at 1300 x 975: fast read %.1f ms, step 1 %.1f ms, steps 2 to %d %.1f ms, one read of the level "
-        "%.1f ms, ratio %.2f (at most 2); libjpeg-turbo at 1/2 %.1f ms, in full %.1f ms\n",
-        fast, first, steps, rest, levelRead, rest / levelRead,
-        milliseconds(kRuns, [&] { readWithPublicDecoder(file, 2, pixels); }),
-        milliseconds(kRuns, [&] { readWithPublicDecoder(file, 1, pixels); }));
+    const double levelRead = bestOf(kRuns, [&] { readWithReader(manager, levelFile, level); });
+    const double turboHalf = turbo(2);
+    report("photo at 1300 x 975, fast read", "libjpeg-turbo at 1/2", {fast, turboHalf}, kNoLimit);
+    report("photo at 1300 x 975, step 1", "libjpeg-turbo at 1/2", {first, turboHalf}, kNoLimit);
+    report("photo at 1300 x 975, steps 2 to " + std::to_string(steps), "our read of the level", {rest, levelRead}, 2);
+    report("photo at 1300 x 975, all steps", "libjpeg-turbo in full", {first + rest, turbo(1)}, kNoLimit);
 }
 
 }  // namespace
 
+// The argument is a JPEG photo of 4000 x 3000 pixels, in place of the one that the tests use.
 int main(int count, char** arguments) {
+    const auto build = std::filesystem::canonical("/proc/self/exe").parent_path().parent_path();
+    std::vector<uint8_t> file = readFile(count > 1 ? arguments[1] : build / "fixtures/photo.jpg");
     const ZMCMHandle manager = MdUtils_CreateZMCM();
     compareConversions(manager);
-    if (count == 2) {
-        std::vector<uint8_t> file = readFile(arguments[1]);
-        comparePhoto(manager, file);
-    } else {
-        std::printf("\nWith the path of a JPEG photo of 4000 x 3000 pixels, reads are measured too.\n");
-    }
+    comparePhoto(manager, file);
     MdUtils_DestroyZMCM();
 }

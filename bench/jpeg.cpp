@@ -1,15 +1,12 @@
-// Our JPEG codec beside libjpeg-turbo, on one photo of 12 megapixels in memory. Both take turns, on one thread; the
-// median of 15 rounds counts. A ratio of 1 means equal speed, 2 that ours takes half the time.
+// Our JPEG codec beside libjpeg-turbo, on one photo of 12 megapixels in memory. One thread.
 
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <functional>
 #include <vector>
 
 #include <jpeglib.h>
 
+#include "bench/measure.h"
 #include "imagelib/jpeg/decoder/decoder.h"
 #include "imagelib/jpeg/encoder/encoder.h"
 #include "platform/platform.h"
@@ -196,23 +193,9 @@ size_t ourEncode(const Planes& from) {
 
 // --- both
 
-double milliseconds(const std::function<void()>& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
-void compare(const char* name, double goal, const std::function<void()>& turbo, const std::function<void()>& ours) {
-    constexpr int kRounds = 15;
-    double times[2][kRounds];
-    turbo(), ours();
-    for (int i = 0; i < kRounds; ++i) {
-        times[0][i] = milliseconds(turbo);
-        times[1][i] = milliseconds(ours);
-    }
-    for (auto& series : times) std::nth_element(series, series + kRounds / 2, series + kRounds);
-    const double theirs = times[0][kRounds / 2], own = times[1][kRounds / 2];
-    std::printf("%-34s %8.2f ms %8.2f ms %8.2f   goal %.1f\n", name, theirs, own, theirs / own, goal);
+template <class Own, class Peer>
+void compare(const char* work, double limit, const Own& ours, const Peer& turbo) {
+    report(work, "libjpeg-turbo", bestOf(15, ours, turbo), limit);
 }
 
 }  // namespace
@@ -220,35 +203,36 @@ void compare(const char* name, double goal, const std::function<void()>& turbo, 
 int main() {
     const File photo = makePhoto(false), progressive = makePhoto(true);
     Planes planes;
-    std::printf("%d x %d, %zu bytes, progressive %zu\n%-34s %11s %11s %8s\n", kWidth, kHeight, photo.size(),
-                progressive.size(), "", "theirs", "ours", "ratio");
 
     const struct {
         const char* name;
         const File& file;
         int divisor;
-        double goal;
+        double limit;
     } wholes[] = {
         {"baseline, 1/1", photo, 1, 1},          {"baseline, 1/2", photo, 2, 1},
         {"baseline, 1/4", photo, 4, 1},          {"baseline, 1/8", photo, 8, 1},
-        {"progressive, 1/1", progressive, 1, 1}, {"progressive, 1/8", progressive, 8, 10},
+        {"progressive, 1/1", progressive, 1, 1}, {"progressive, 1/8", progressive, 8, 0.1},
     };
     for (const auto& whole : wholes)
         compare(
-            whole.name, whole.goal, [&] { turboWhole(whole.file, planes, whole.divisor); },
-            [&] { ourWhole(whole.file, planes, static_cast<uint32_t>(whole.divisor)); });
+            whole.name, whole.limit, [&] { ourWhole(whole.file, planes, static_cast<uint32_t>(whole.divisor)); },
+            [&] { turboWhole(whole.file, planes, whole.divisor); });
 
     const auto turbo = [&] { turboRegion(photo, planes, kRegion); };
-    compare("region, first read", 1, turbo, [&] { ourRegion(photo, planes, kRegion, nullptr); });
+    compare(
+        "region, first read", 1, [&] { ourRegion(photo, planes, kRegion, nullptr); }, turbo);
     Ours indexed(photo, 8);
     uint32_t done;
     check(zjlJpgDecoderGetProp(indexed.decoder, kJpgDecBuildIndex, &done, sizeof done) == kJpgOk, "indexing");
     JpgIndexInfo index;
     check(zjlJpgDecoderGetProp(indexed.decoder, kJpgDecIndex, &index, sizeof index) == kJpgOk, "indexing");
-    compare("region with a complete index", 5, turbo, [&] { ourRegion(photo, planes, kRegion, &index); });
+    compare(
+        "region with a complete index", 0.2, [&] { ourRegion(photo, planes, kRegion, &index); }, turbo);
 
     ourWhole(photo, planes, 1);
     compare(
-        "encoding at 85", 1, [&] { turboEncode(planes); }, [&] { ourEncode(planes); });
-    std::printf("encoded: %zu bytes, ours %zu\n", turboEncode(planes), ourEncode(planes));
+        "encoding at 85", 1, [&] { ourEncode(planes); }, [&] { turboEncode(planes); });
+    report("size of the file at 85", "libjpeg-turbo", {ourEncode(planes) / 1e3, turboEncode(planes) / 1e3, "kB"},
+           kNoLimit);
 }

@@ -2,23 +2,15 @@
 
 #include <cairo/cairo.h>
 
-#include <algorithm>
-#include <chrono>
-#include <cstdio>
-#include <functional>
+#include <string>
 
+#include "bench/measure.h"
 #include "imaging/vector/test_shapes.h"
 
 namespace {
 
 constexpr int kWidth = 1500, kHeight = 1000, kRuns = 25;
 constexpr double kRadiusX = 700, kRadiusY = 450, kBorder = 20;
-
-double milliseconds(const std::function<void()>& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 void drawWithCairo(cairo_surface_t* surface, double degrees, double border) {
     cairo_t* cairo = cairo_create(surface);
@@ -40,24 +32,17 @@ void drawWithCairo(cairo_surface_t* surface, double degrees, double border) {
 int main() {
     Picture mask(kWidth, kHeight, 1);
     cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_A8, kWidth, kHeight);
-    std::printf("%-24s %8s %8s %8s\n", "1500 x 1000", "ours ms", "cairo ms", "speed");
     const struct {
         const char* name;
         double degrees, border;
     } kShapes[] = {{"ellipse", 0, 0}, {"turned ellipse", 10, 0}, {"border of an ellipse", 0, kBorder}};
     for (const auto& shape : kShapes) {
         const MaskPlace place = {kWidth / 2., kHeight / 2., shape.degrees, shape.border};
-        // In turns, so that both see the same machine; the best run was disturbed least.
-        double ours = 1e9, theirs = 1e9;
-        for (int run = 0; run < kRuns; ++run) {
-            ours = std::min(ours, milliseconds([&] {
-                                drawMask(mask, place, [](_GURENDER* layer) {
-                                    ygluEllipse(layer, 0, 0, q15(kRadiusX), q15(kRadiusY));
-                                });
-                            }));
-            theirs = std::min(theirs, milliseconds([&] { drawWithCairo(surface, shape.degrees, shape.border); }));
-        }
-        std::printf("%-24s %8.3f %8.3f %8.2f\n", shape.name, ours, theirs, theirs / ours);
+        const auto ours = [&] {
+            drawMask(mask, place, [](_GURENDER* layer) { ygluEllipse(layer, 0, 0, q15(kRadiusX), q15(kRadiusY)); });
+        };
+        const auto cairo = [&] { drawWithCairo(surface, shape.degrees, shape.border); };
+        report(std::string(shape.name) + ", 1500 x 1000", "cairo", bestOf(kRuns, ours, cairo), kNoLimit);
     }
     cairo_surface_destroy(surface);
 }

@@ -2,30 +2,16 @@
 
 #include <libyuv.h>
 
-#include <algorithm>
-#include <chrono>
-#include <cstdio>
-#include <functional>
+#include <string>
 #include <vector>
 
+#include "bench/measure.h"
 #include "imagelib/effects/mip.h"
 #include "imagelib/pixels/color_id.h"
 
 namespace {
 
 constexpr int kWidth = 4000, kHeight = 3000;
-
-// Milliseconds; the best of many runs, since everything else that the machine does only adds time.
-double best(int runs, const std::function<void()>& work) {
-    double least = 1e9;
-    for (int i = 0; i < runs; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        least = std::min(least,
-                         std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    return least;
-}
 
 struct Bitmap {
     Bitmap(uint32_t colorId, int width, int height, int bytesPerPixel, int seed)
@@ -62,40 +48,34 @@ int main() {
         double limit;
     } cases[] = {{"32-bit RGB", kColorRgba32, 4, 2.5},
                  {"24-bit RGB", kColorRgb24, 3, 2},
-                 {"16-bit RGB", kColorRgb565, 2, 0},
-                 {"NV21", kColorNv21, 1, 0}};
+                 {"16-bit RGB", kColorRgb565, 2, kNoLimit},
+                 {"NV21", kColorNv21, 1, kNoLimit}};
     const Bitmap mask(kColorGray8, kWidth, kHeight, 1, 5);
     for (const auto& c : cases) {
         Bitmap to(c.colorId, kWidth, kHeight, c.bytesPerPixel, 1);
         const Bitmap picture(c.colorId, kWidth, kHeight, c.bytesPerPixel, 2);
         const int pitch = kWidth * c.bytesPerPixel;
-        double ours = 1e9, masked = 1e9, theirs = 1e9;
-        for (int i = 0; i < 40; ++i) {
-            ours = std::min(ours, best(1, [&] { merge(to, picture, nullptr); }));
-            masked = std::min(masked, best(1, [&] { merge(to, picture, &mask); }));
-            theirs = std::min(theirs, best(1, [&] {
-                                  uint8_t* const bytes = to.bytes.data();
-                                  if (c.bytesPerPixel == 4)
-                                      libyuv::ARGBInterpolate(bytes, pitch, picture.bytes.data(), pitch, bytes, pitch,
-                                                              kWidth, kHeight, 128);
-                                  else
-                                      libyuv::InterpolatePlane(bytes, pitch, picture.bytes.data(), pitch, bytes, pitch,
-                                                               pitch, kHeight, 128);
-                              }));
-        }
-        std::printf("%s: %5.2f ms, libyuv %5.2f ms: %.2f times", c.name, ours, theirs, ours / theirs);
-        if (c.limit) std::printf(" (at most %.1f)", c.limit);
-        std::printf("; with a mask %5.2f ms: %.2f times (at most 2)\n", masked, masked / ours);
+        const auto plain = [&] { merge(to, picture, nullptr); };
+        const auto masked = [&] { merge(to, picture, &mask); };
+        const auto interpolate = [&] {
+            uint8_t* const bytes = to.bytes.data();
+            if (c.bytesPerPixel == 4)
+                libyuv::ARGBInterpolate(bytes, pitch, picture.bytes.data(), pitch, bytes, pitch, kWidth, kHeight, 128);
+            else
+                libyuv::InterpolatePlane(bytes, pitch, picture.bytes.data(), pitch, bytes, pitch, pitch, kHeight, 128);
+        };
+        const std::string work = std::string("merge 12 megapixels, ") + c.name;
+        report(work, "libyuv", bestOf(40, plain, interpolate), c.limit);
+        report(work + ", with a mask", "ours without", bestOf(40, masked, plain), 2);
     }
 
     const Bitmap stamp(kColorRgba32, 32, 32, 4, 3), large(kColorRgba32, kWidth, kHeight, 4, 1),
         small(kColorRgba32, 64, 64, 4, 1);
     const auto often = [&](const Bitmap& to) {
-        return best(200, [&] {
+        return bestOf(200, [&] {
             for (int i = 0; i < 100; ++i) merge(to, stamp, nullptr);
         });
     };
-    const double onLarge = often(large), onSmall = often(small);
-    std::printf("32 x 32 pixels: %.2f us on 12 megapixels, %.2f us on 64 x 64: %.2f times (at most 1.5)\n",
-                onLarge * 10, onSmall * 10, onLarge / onSmall);
+    report("merge 32 x 32 pixels onto 12 megapixels, 100 times", "ours onto 64 x 64", {often(large), often(small)},
+           1.5);
 }

@@ -1,17 +1,16 @@
 // A 12-megapixel photo into RGB, as pages get it: beside libjpeg-turbo, which also reduces while it decodes, and beside
 // the JPEG decoder alone.
 
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
-#include <functional>
 #include <iterator>
 #include <string>
 #include <vector>
 
 #include <jpeglib.h>
 
+#include "bench/measure.h"
 #include "imagelib/codec/reader.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/properties.h"
@@ -23,18 +22,6 @@ namespace {
 std::vector<uint8_t> readFile(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
     return std::vector<uint8_t>(std::istreambuf_iterator<char>(file), {});
-}
-
-// The best of several runs disturbs least.
-double milliseconds(const std::function<void()>& work) {
-    double best = 1e9;
-    for (int i = 0; i < 9; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
 }
 
 void readWithPublicDecoder(const std::vector<uint8_t>& file, std::vector<uint8_t>& pixels) {
@@ -109,22 +96,19 @@ int main(int argc, char** argv) {
     ZMCMHandle manager = nullptr;
     ZMCM_Create(nullptr, &manager);
 
-    const double turbo = milliseconds([&] { readWithPublicDecoder(photo, pixels); });
-    const double component = milliseconds([&] { readWithComponent(manager, photo, pixels); });
-    const double reader = milliseconds([&] { readWithReader(manager, photo, 0, pixels); });
-    std::printf("4000 x 3000 to 1000 x 750 RGB: libjpeg-turbo %.1f ms, decoder alone %.1f ms, reader %.1f ms\n", turbo,
-                component, reader);
-    std::printf("  reader / libjpeg-turbo %.2f (at most 1.5), reader / decoder %.2f (at most 1.15)\n", reader / turbo,
-                reader / component);
-
-    for (const int32_t rotation : {90, 180, 270}) {
-        const double turned = milliseconds([&] { readWithReader(manager, photo, rotation, pixels); });
-        std::printf("  turned by %d degrees %.1f ms\n", rotation, turned);
-    }
-
-    const double upright = milliseconds([&] { readWithReader(manager, progressive, 0, pixels); });
-    const double turned = milliseconds([&] { readWithReader(manager, progressive, 180, pixels); });
-    std::printf("progressive: %.1f ms, turned by 180 degrees %.1f ms, ratio %.2f (at most 1.5)\n", upright, turned,
-                turned / upright);
+    constexpr int kRuns = 9;
+    const auto read = [&](std::vector<uint8_t>& file, int32_t rotation) {
+        return bestOf(kRuns, [&] { readWithReader(manager, file, rotation, pixels); });
+    };
+    const double turbo = bestOf(kRuns, [&] { readWithPublicDecoder(photo, pixels); });
+    const double component = bestOf(kRuns, [&] { readWithComponent(manager, photo, pixels); });
+    const double upright = read(photo, 0);
+    const std::string work = "4000 x 3000 to 1000 x 750 RGB";
+    report(work, "libjpeg-turbo", {upright, turbo}, 1.5);
+    report(work, "our decoder alone", {upright, component}, 1.15);
+    for (const int32_t rotation : {90, 180, 270})
+        report(work + ", turned by " + std::to_string(rotation), "ours upright", {read(photo, rotation), upright},
+               kNoLimit);
+    report(work + ", progressive, turned by 180", "ours upright", {read(progressive, 180), read(progressive, 0)}, 1.5);
     ZMCM_Destroy(manager);
 }

@@ -6,15 +6,15 @@
 #include <zlib.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <ctime>
 #include <memory>
+#include <string>
 #include <vector>
 
+#include "bench/measure.h"
 #include "imagelib/png/inflate.h"
 #include "imagelib/png/png.h"
 #include "platform/platform.h"
@@ -23,7 +23,7 @@
 namespace {
 
 using Bytes = std::vector<uint8_t>;
-constexpr int kWidth = 4000, kHeight = 3000;
+constexpr int kWidth = 4000, kHeight = 3000, kRuns = 15;
 
 [[noreturn]] void fail(const char* what) {
     std::fprintf(stderr, "%s\n", what);
@@ -168,73 +168,46 @@ void inflateOurselves(const Bytes& data, size_t rowBytes) {
         if (!png::takeBytes(*inflater, rowBytes)) fail("a row is missing");
 }
 
-// The processor's time of each work's best run. They take turns, so that a busy machine is unfair to all alike.
-template <class... Works>
-std::array<double, sizeof...(Works)> milliseconds(const Works&... works) {
-    std::array<double, sizeof...(Works)> best;
-    best.fill(1e9);
-    for (int run = 0; run < 15; ++run) {
-        size_t i = 0;
-        const auto measure = [&](const auto& work) {
-            const auto now = [] {
-                timespec time;
-                clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-                return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-            };
-            const double start = now();
-            work();
-            best[i] = std::min(best[i], now() - start);
-            ++i;
-        };
-        (measure(works), ...);
-    }
-    return best;
-}
-
-void measure(const char* name, const Picture& picture) {
+void measure(const std::string& name, const Picture& picture) {
     Bytes file = writeFile(picture);
     Bytes theirs(size_t{4} * kWidth * kHeight), ours(theirs.size());
-    const auto [libpng, own] =
-        milliseconds([&] { decodeWithLibpng(file, theirs.data()); }, [&] { decodeOurselves(file, ours.data()); });
+    const auto decode = [&] { decodeOurselves(file, ours.data()); };
+    const auto libpng = [&] { decodeWithLibpng(file, theirs.data()); };
+    report(name + ", decoding", "libpng", bestOf(kRuns, decode, libpng), kNoLimit);
     if (theirs != ours) fail("the pixels differ");
 
     const Bytes data = imageDataOf(file);
     const size_t rowBytes = picture.pitch() + 1;
     Bytes rows(rowBytes * kHeight);
-    const auto [zlib, deflate, isal, inflater] = milliseconds(
-        [&] {
-            uLongf size = rows.size();
-            if (uncompress(rows.data(), &size, data.data(), data.size()) != Z_OK) fail("zlib");
-        },
-        [&] {
-            libdeflate_decompressor* const decompressor = libdeflate_alloc_decompressor();
-            if (libdeflate_zlib_decompress(decompressor, data.data(), data.size(), rows.data(), rows.size(), nullptr))
-                fail("libdeflate");
-            libdeflate_free_decompressor(decompressor);
-        },
-        [&] {
-            auto state = std::make_unique<inflate_state>();
-            isal_inflate_init(state.get());
-            state->crc_flag = ISAL_ZLIB;
-            state->next_in = const_cast<uint8_t*>(data.data());
-            state->avail_in = static_cast<uint32_t>(data.size());
-            state->next_out = rows.data();
-            state->avail_out = static_cast<uint32_t>(rows.size());
-            if (isal_inflate_stateless(state.get()) != ISAL_DECOMP_OK) fail("ISA-L");
-        },
-        [&] { inflateOurselves(data, rowBytes); });
-
-    std::printf(
-        "%-14s %5.1f MB | picture: libpng %6.1f  ours %6.1f  = %.2f | data: zlib %6.1f  libdeflate %6.1f  "
-        "ISA-L %6.1f  ours %6.1f  = %.2f of libdeflate\n",
-        name, static_cast<double>(file.size()) / 1e6, libpng, own, own / libpng, zlib, deflate, isal, inflater,
-        inflater / deflate);
+    const auto zlib = [&] {
+        uLongf size = rows.size();
+        if (uncompress(rows.data(), &size, data.data(), data.size()) != Z_OK) fail("zlib");
+    };
+    const auto deflate = [&] {
+        libdeflate_decompressor* const decompressor = libdeflate_alloc_decompressor();
+        if (libdeflate_zlib_decompress(decompressor, data.data(), data.size(), rows.data(), rows.size(), nullptr))
+            fail("libdeflate");
+        libdeflate_free_decompressor(decompressor);
+    };
+    const auto isal = [&] {
+        auto state = std::make_unique<inflate_state>();
+        isal_inflate_init(state.get());
+        state->crc_flag = ISAL_ZLIB;
+        state->next_in = const_cast<uint8_t*>(data.data());
+        state->avail_in = static_cast<uint32_t>(data.size());
+        state->next_out = rows.data();
+        state->avail_out = static_cast<uint32_t>(rows.size());
+        if (isal_inflate_stateless(state.get()) != ISAL_DECOMP_OK) fail("ISA-L");
+    };
+    const auto inflate = [&] { inflateOurselves(data, rowBytes); };
+    report(name + ", inflating", "zlib", bestOf(kRuns, inflate, zlib), kNoLimit);
+    report(name + ", inflating", "libdeflate", bestOf(kRuns, inflate, deflate), kNoLimit);
+    report(name + ", inflating", "ISA-L", bestOf(kRuns, inflate, isal), kNoLimit);
 }
 
 }  // namespace
 
 int main() {
-    std::printf("%d x %d pixels, milliseconds of processor time, the best of 15 runs\n", kWidth, kHeight);
     measure("RGB photo", photo(3));
     measure("RGBA photo", photo(4));
     measure("RGBA clip-art", clipArt());

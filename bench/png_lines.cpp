@@ -1,13 +1,12 @@
 // A 12-megapixel PNG with transparency, line by line as pages read it, beside libpng.
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <functional>
 #include <vector>
 
 #include <png.h>
 
+#include "bench/measure.h"
 #include "imagelib/codec/decode.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/pixels/color_id.h"
@@ -17,18 +16,6 @@
 namespace {
 
 constexpr int kWidth = 4000, kHeight = 3000;
-
-// The best of several runs disturbs least.
-double milliseconds(const std::function<void()>& work) {
-    double best = 1e9;
-    for (int i = 0; i < 5; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
 
 // Ramps under a little grain, as cut-out photos have them.
 std::vector<uint8_t> makePng() {
@@ -88,9 +75,9 @@ int main() {
     ZMCM_Create(nullptr, &manager);
     ZMCM_RegisterEx(manager, kPngDecoder, kTypeDecoder, kSubtypePng, kPriorityBuiltIn, MDecoder_PNGCreate2);
 
-    const double libpng = milliseconds([&] { readWithPublicDecoder(file, expected); });
-    const double handle = milliseconds([&] { readWithDecodeHandle(manager, file, pixels); });
-    std::printf("RGBA PNG of 4000 x 3000: libpng %.0f ms, decode handle %.0f ms, ratio %.2f (at most 1.6)%s\n", libpng,
-                handle, handle / libpng, pixels == expected ? "" : ", DIFFERENT PIXELS");
+    const auto handle = [&] { readWithDecodeHandle(manager, file, pixels); };
+    const auto libpng = [&] { readWithPublicDecoder(file, expected); };
+    report("RGBA PNG of 4000 x 3000, line by line", "libpng", bestOf(5, handle, libpng), 1.6);
+    if (pixels != expected) std::puts("the pixels differ");
     ZMCM_Destroy(manager);
 }

@@ -3,12 +3,12 @@
 #include <libyuv.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
-#include <cstdio>
 #include <functional>
+#include <string>
 #include <vector>
 
+#include "bench/measure.h"
 #include "imagelib/postprocess/mpp.h"
 
 namespace {
@@ -38,12 +38,6 @@ struct Picture {
     std::vector<uint8_t> memory[3];
 };
 
-double milliseconds(const std::function<void()>& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
 void compare(const char* name, double limit, const Picture& from, Picture& to, MPPParam param,
              const std::function<void()>& theirs) {
     param.alpha = 255;
@@ -59,16 +53,10 @@ void compare(const char* name, double limit, const Picture& from, Picture& to, M
             MPProcess(handle, to.plane, &band, to.pitch, from.plane, from.pitch);
         }
     };
-    // The best of many runs, in turns: everything else that the machine does only adds time, to all alike.
-    double ours = 1e9, bands = 1e9, other = 1e9;
-    for (int i = 0; i < 60; ++i) {
-        ours = std::min(ours, milliseconds(whole));
-        bands = std::min(bands, milliseconds(inBands));
-        other = std::min(other, milliseconds(theirs));
-    }
+    const Figures best = bestOf(60, whole, theirs);
+    report(name, "libyuv", best, limit);
+    report(std::string(name) + ", in bands", "libyuv", {bestOf(60, inBands), best.peer}, kNoLimit);
     MPPDestroy(handle);
-    std::printf("%-40s %6.2f ms, in bands %6.2f ms, libyuv %6.2f ms: %.1f times (at most %.0f)\n", name, ours, bands,
-                other, ours / other, limit);
 }
 
 // The greatest difference of a component over all colours.
@@ -100,7 +88,8 @@ int greatestDifference() {
 }  // namespace
 
 int main() {
-    std::printf("full-range YUV to RGB differs from libyuv by at most %d in all colours\n", greatestDifference());
+    report("full-range YUV to RGB, most levels away from libyuv", "one level", {double(greatestDifference()), 1, ""},
+           kNoLimit);
     const Picture yuv(kI420, kWidth, kHeight), rgb(kRgb24, kWidth, kHeight), rgba(kRgba, kWidth, kHeight);
     Picture toRgba(kRgba, kWidth, kHeight), toRgb(kRgb24, kWidth, kHeight), toYuv(kI420, kWidth, kHeight);
     Picture smallRgb(kRgb24, kSmallWidth, kSmallHeight), smallRgba(kRgba, kSmallWidth, kSmallHeight);

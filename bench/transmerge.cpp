@@ -4,12 +4,10 @@
 #include <pixman.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
-#include <cstdio>
-#include <functional>
 #include <vector>
 
+#include "bench/measure.h"
 #include "imaging/transmerge/transmerge.h"
 
 using namespace TRANSMERGE;
@@ -37,20 +35,10 @@ struct Pixels {
     LAYER layer;
 };
 
-double milliseconds(const std::function<void()>& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
-void compare(const char* name, double atLeast, const std::function<void()>& ours, const std::function<void()>& theirs) {
-    double best[2] = {1e9, 1e9};
-    // Not in turns, so that neither finds its pixels pushed out of the cache by the other's.
-    for (int i = 0; i < 25; ++i) best[0] = std::min(best[0], milliseconds(ours));
-    for (int i = 0; i < 25; ++i) best[1] = std::min(best[1], milliseconds(theirs));
-    constexpr double kPixels = kWidth * kHeight / 1000.0;
-    std::printf("%-46s %7.0f and %7.0f megapixels/s: %.2f times (at least %.2f)\n", name, kPixels / best[0],
-                kPixels / best[1], best[1] / best[0], atLeast);
+// Not in turns, so that neither finds its pixels pushed out of the cache by the other's.
+template <class Ours, class Theirs>
+void compare(const char* work, const char* peer, double limit, const Ours& ours, const Theirs& theirs) {
+    report(work, peer, {bestOf(25, ours), bestOf(25, theirs)}, limit);
 }
 
 // Around the page's middle.
@@ -60,7 +48,7 @@ TMATRIX turned(double degrees, double scale, double dx, double dy) {
     return {c, s, 0, -s, c, 0, x - x * c + y * s + dx, y - x * s - y * c + dy, 1};
 }
 
-void compareTransforms(const char* name, double atLeast, const TMATRIX& matrix) {
+void compareTransforms(const char* name, double limit, const TMATRIX& matrix) {
     Pixels from(3), to(3), theirFrom(4), theirTo(4);
     pixman_image_t* const source = theirFrom.image(PIXMAN_x8r8g8b8);
     pixman_image_t* const destination = theirTo.image(PIXMAN_x8r8g8b8);
@@ -73,7 +61,7 @@ void compareTransforms(const char* name, double atLeast, const TMATRIX& matrix) 
     pixman_image_set_filter(source, PIXMAN_FILTER_BILINEAR, nullptr, 0);
     pixman_image_set_repeat(source, PIXMAN_REPEAT_PAD);
     compare(
-        name, atLeast,
+        name, "pixman", limit,
         [&] { TransformByTable(&to.layer, &from.layer, &to.layer.rect, &matrix, nullptr, kBilinearFill, nullptr); },
         [&] {
             pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, destination, 0, 0, 0, 0, 0, 0, kWidth, kHeight);
@@ -101,11 +89,11 @@ void compareMerges() {
             const int inside = std::min({x, y, kWidth - 1 - x, kHeight - 1 - y});
             mask.bytes[size_t{kWidth} * y + x] = static_cast<uint8_t>(std::min(inside * 16, 255));
         }
-    compare("merge under a mask that is mostly full", 1.0, ours, theirs);
+    compare("merge under a mask that is mostly full", "pixman", 1, ours, theirs);
     std::copy(partial.begin(), partial.end(), mask.bytes.begin());
-    compare("merge under a mask that is partial everywhere", 0.7, ours, theirs);
+    compare("merge under a mask that is partial everywhere", "pixman", 1.43, ours, theirs);
     compare(
-        "intersect masks", 0.5, [&] { MergeMask(engine, 0, &otherMask.layer, &mask.layer, 255, nullptr); },
+        "intersect masks", "pixman", 2, [&] { MergeMask(engine, 0, &otherMask.layer, &mask.layer, 255, nullptr); },
         [&] {
             pixman_image_composite32(PIXMAN_OP_IN, sharedMask, nullptr, masked, 0, 0, 0, 0, 0, 0, kWidth, kHeight);
         });
@@ -122,7 +110,7 @@ void compareCoverage() {
     DPOINT corners[4];
     TransformRect(&mask.layer.rect, &matrix, nullptr, corners);
     compare(
-        "coverage of a rectangle turned by 30 degrees", 0.7,
+        "coverage of a rectangle turned by 30 degrees", "cairo", 1.43,
         [&] { RasterPoly4(&mask.layer, &mask.layer.rect, &matrix, &mask.layer.rect); },
         [&] {
             cairo_new_path(context);
@@ -137,9 +125,9 @@ void compareCoverage() {
 
 int main() {
     compareMerges();
-    compareTransforms("turn by 30 degrees", 1.2, turned(30, 1, 0, 0));
-    compareTransforms("scale by 0.8", 0.35, turned(0, 0.8, 0, 0));
-    compareTransforms("scale by 1.3", 0.35, turned(0, 1.3, 0, 0));
-    compareTransforms("shift", 0.8, turned(0, 1, 10.3, 7.6));
+    compareTransforms("turn by 30 degrees", 0.83, turned(30, 1, 0, 0));
+    compareTransforms("scale by 0.8", 2.86, turned(0, 0.8, 0, 0));
+    compareTransforms("scale by 1.3", 2.86, turned(0, 1.3, 0, 0));
+    compareTransforms("shift", 1.25, turned(0, 1, 10.3, 7.6));
     compareCoverage();
 }
