@@ -7,14 +7,13 @@
 #include "document/file/list_keys.h"
 #include "document/file/node_keys.h"
 #include "document/file/placement_keys.h"
+#include "imagelib/pixels/sampling.h"
 
 namespace ProjectEngine {
 namespace {
 
 const LayerValues kNewLayer;
 const TextValues kNewText;
-
-constexpr int32_t kFlipHorizontal = 1, kFlipVertical = 2, kFlipBoth = 3;
 
 void flipKey(KeyPass& keys, LayerValues& values) {
     const int32_t flips = (values.flipHorizontal ? kFlipHorizontal : 0) | (values.flipVertical ? kFlipVertical : 0);

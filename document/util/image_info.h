@@ -6,6 +6,7 @@
 
 #include "imagelib/components/component.h"
 #include "imagelib/pixels/mbitmap.h"
+#include "imagelib/pixels/sampling.h"
 #include "platform/result.h"
 
 namespace ProjectEngine {
@@ -25,7 +26,7 @@ Result UtilGetImgInfo(const char* path, uint32_t* format, int32_t* width, int32_
 Result UtilGetExifOrientationInfo(const char* path, uint32_t* orientation);
 Result UtilGetExifOrientationInfoW(const char16_t* path, uint32_t* orientation);
 
-enum FlipMode : int32_t { kFlipNone = 0, kFlipHorizontal = 1, kFlipVertical = 2 };
+using FlipMode = int32_t;  // kFlipNone, kFlipHorizontal or kFlipVertical
 
 // What makes a stored picture upright, in degrees clockwise. kFailed, and neither, for an orientation above 8.
 Result rotationAndFlipOf(uint32_t orientation, int32_t& rotation, FlipMode& flip);

@@ -12,7 +12,7 @@ namespace {
 
 // As post-processing counts: it exchanges the axes first, and mirrors then.
 uint32_t orientationOf(uint32_t rotation, uint32_t flip) {
-    const uint32_t mirrored = (flip & kFlipLeftRight) << 1 | (flip & kFlipTopBottom) << 1;
+    const uint32_t mirrored = (flip & kFlipHorizontal) << 1 | (flip & kFlipVertical) << 1;
     switch (rotation) {
         case 90:
             return mirrored ^ 3;

@@ -132,7 +132,7 @@ TEST_F(BitmapTest, EditsEveryColourId) {
             const auto isAnswer = [](Result result) { return result == kOk || result == kUnsupported; };
             const uint32_t filled = MdBitmapFillColor(manager, &source, 0x406080, &bounds, nullptr, 100);
             EXPECT_TRUE(isAnswer(filled)) << filled;
-            const uint32_t flipped = MdBitmapFlip(manager, &source, &same, kFlipLeftRight);
+            const uint32_t flipped = MdBitmapFlip(manager, &source, &same, kFlipHorizontal);
             EXPECT_TRUE(isAnswer(flipped)) << flipped;
             if (filled == kOk && flipped == kOk && size.cx % 2 == 0) {
                 EXPECT_EQ(source.bytes(), same.bytes()) << "one colour looks the same in a mirror";

@@ -199,7 +199,7 @@ Result run(Job& job) {
 
 // Into an empty stream.
 Result turnInto(ZMCMHandle manager, MStreamHandle source, MStreamHandle output, uint32_t angle, uint32_t flip) {
-    const uint32_t known = flip > kFlipTopBottom ? kFlipNone : flip;
+    const uint32_t known = flip > kFlipVertical ? kFlipNone : flip;
     Job job = {manager, source, output, {angle, known, kTransforms[angle / 90][known]}};
     const KeepPosition keep(source);
     return run(job);

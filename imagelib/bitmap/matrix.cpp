@@ -48,7 +48,7 @@ void DMatrix_MultiplyDirect(DMatrix* matrix, const DMatrix* next) {
 Result DMatrix_Flip(DMatrix* matrix, int32_t mode) {
     if (!matrix || mode < 0 || mode > 2) return kBadArgument;
     if (mode == 0) return kOk;
-    const DMatrix flip = {{mode == kFlipLeftRight ? -1.0 : 1.0, 0, 0, 0, mode == kFlipTopBottom ? -1.0 : 1.0, 0}};
+    const DMatrix flip = {{mode == kFlipHorizontal ? -1.0 : 1.0, 0, 0, 0, mode == kFlipVertical ? -1.0 : 1.0, 0}};
     DMatrix_MultiplyDirect(matrix, &flip);
     return kOk;
 }

@@ -23,7 +23,7 @@ TEST(Matrix, AppliesOperationsInTheirOrder) {
     EXPECT_EQ(DMatrix_Scale(&matrix, 2, 3), kOk);
     EXPECT_EQ(DMatrix_Rotate(&matrix, 90), kOk);
     expectMatrix(matrix, {{0, -3, 0, 2, 0, 0}});
-    EXPECT_EQ(DMatrix_Flip(&matrix, kFlipLeftRight), kOk);
+    EXPECT_EQ(DMatrix_Flip(&matrix, kFlipHorizontal), kOk);
     expectMatrix(matrix, {{0, 3, 0, 2, 0, 0}});
     const DMatrix move = {{1, 0, 10, 0, 1, 20}}, scale = {{2, 0, 0, 0, 2, 0}};
     DMatrix_MultiplyDirect(&matrix, &move);

@@ -66,7 +66,7 @@ TEST_F(BitmapTest, NeedsAllPlanes) {
     const tagPOINT corner = {0, 0};
     EXPECT_EQ(MdBitmapSave(manager, stream.handle, kFormatJpeg, &luma), kBadArgument);
     EXPECT_EQ(MdBitmapLoad(manager, photo.handle, 0, &luma), kBadArgument);
-    EXPECT_EQ(MdBitmapFlip(manager, &luma, &whole, kFlipLeftRight), kBadArgument);
+    EXPECT_EQ(MdBitmapFlip(manager, &luma, &whole, kFlipHorizontal), kBadArgument);
     EXPECT_EQ(MdBitmapMerge(manager, &whole, &luma, &corner, nullptr, nullptr, 50), kBadArgument);
 }
 

@@ -2,12 +2,12 @@
 
 #include <cstdint>
 
-// How the pixels of one picture are taken from another. Bitmaps, codecs and the editor count alike.
+// How the pixels of one picture are taken from another. Bitmaps, codecs, the editor and the document count alike.
 
-// A flip comes after the rotation. The first two are bits; only bitmaps take both at once.
+// A flip comes after the rotation. Horizontal and vertical are bits; only bitmaps take both at once.
 inline constexpr int32_t kFlipNone = 0;
-inline constexpr int32_t kFlipLeftRight = 1;
-inline constexpr int32_t kFlipTopBottom = 2;
+inline constexpr int32_t kFlipHorizontal = 1;  // left to right
+inline constexpr int32_t kFlipVertical = 2;    // top to bottom
 inline constexpr int32_t kFlipBoth = 3;
 
 inline constexpr int32_t kResampleNearest = 1;

@@ -2,7 +2,7 @@
 
 namespace {
 
-uint32_t knownFlip(uint32_t flip) { return flip == kFlipLeftRight || flip == kFlipTopBottom ? flip : kFlipNone; }
+uint32_t knownFlip(uint32_t flip) { return flip == kFlipHorizontal || flip == kFlipVertical ? flip : kFlipNone; }
 
 // The mask goes along with every edit. When it cannot, neither does the photo.
 template <class OnPhoto, class OnMask>
@@ -53,7 +53,7 @@ Result MIMG_Flip(MIMG_HANDLE image, uint32_t flip) {
     if (!image) return kBadArgument;
     if (image->isBusy()) return kNotReady;
     if (flip == kFlipNone) return kOk;
-    if (flip > kFlipTopBottom) return kBadArgument;
+    if (flip > kFlipVertical) return kBadArgument;
     return edit(
         image, [&](MBImgDO& photo) { return BaseImg_Flip(photo, flip); },
         [&](MIMG_HANDLE mask) { return MIMG_Flip(mask, flip); });

@@ -101,8 +101,8 @@ uint32_t conversionTurn(uint32_t type) { return type > 7 ? 0 : kTurns[type]; }
 
 void MRotType2RotFlip(uint32_t type, int32_t* degrees, uint32_t* flip) {
     constexpr int32_t kDegrees[8] = {0, 0, 0, 90, 180, 270, 90, 90};
-    constexpr uint32_t kFlips[8] = {kFlipNone, kFlipLeftRight, kFlipTopBottom, kFlipNone,
-                                    kFlipNone, kFlipNone,      kFlipLeftRight, kFlipTopBottom};
+    constexpr uint32_t kFlips[8] = {kFlipNone, kFlipHorizontal, kFlipVertical,   kFlipNone,
+                                    kFlipNone, kFlipNone,       kFlipHorizontal, kFlipVertical};
     *degrees = type > 7 ? 0 : kDegrees[type];
     *flip = type > 7 ? kFlipNone : kFlips[type];
 }
@@ -114,7 +114,7 @@ uint32_t MRotFlip2RotType(int32_t degrees, uint32_t flip) {
         flip = kFlipNone;
     }
     const uint32_t turn = degrees == 90 ? 3 : degrees == 180 ? 6 : degrees == 270 ? 5 : 0;
-    const uint32_t mirror = flip == kFlipLeftRight ? 2 : flip == kFlipTopBottom ? 4 : 0;
+    const uint32_t mirror = flip == kFlipHorizontal ? 2 : flip == kFlipVertical ? 4 : 0;
     return kTypes[after(turn, mirror)];
 }
 

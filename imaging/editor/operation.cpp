@@ -89,7 +89,7 @@ void MOP_GetSrcSize_Double(const MOP& operation, double* width, double* height) 
 Result MOP_SetInfo(MOP& operation, const __tag_rect& crop, int32_t rotation, uint32_t flip, int32_t destinationWidth,
                    int32_t destinationHeight) {
     const __tag_rect source = {0, 0, operation.sourceWidth, operation.sourceHeight};
-    if (flip > kFlipTopBottom || rotation % 90 != 0 || isEmpty(crop) || !contains(source, crop) ||
+    if (flip > kFlipVertical || rotation % 90 != 0 || isEmpty(crop) || !contains(source, crop) ||
         destinationWidth < 0 || destinationHeight < 0)
         return kBadArgument;
     operation.rotationType = static_cast<uint8_t>(MRotFlip2RotType(rotation, flip));
@@ -146,7 +146,7 @@ Result MOP_Rotate(MOP& operation, int32_t degrees) {
 }
 
 Result MOP_Flip(MOP& operation, uint32_t flip) {
-    if (flip > kFlipTopBottom) return kBadArgument;
+    if (flip > kFlipVertical) return kBadArgument;
     turn(operation, MRotFlip2RotType(0, flip));
     return kOk;
 }

@@ -251,7 +251,7 @@ int32_t indexSteps(const MBImgDO& photo, __tag_size* scanned) {
     const MBIMG_OPINFO info = BaseImg_GetOpInfo(photo);
     const bool isCut = info.crop.bottom != 0 && info.crop.bottom < info.sourceHeight;
     *scanned = {info.sourceWidth, isCut ? info.crop.bottom : info.sourceHeight};
-    if (info.rotation == 0 && info.flip < kFlipTopBottom) return 0;
+    if (info.rotation == 0 && info.flip < kFlipVertical) return 0;
     const int32_t rows = (scanned->cy + kMcu - 1) / kMcu, columns = (scanned->cx + kMcu - 1) / kMcu;
     if (int64_t{rows} * columns < kMcusWithoutIndex) return 0;
     return std::max(rows / std::max(kMcusWithoutIndex / columns, 1) - 1, 0);

@@ -85,7 +85,7 @@ TEST_F(Handles, KeepPhotoAndMaskInStep) {
     ASSERT_EQ(MIMG_Rotate(image, 180), kOk);
     EXPECT_EQ(read(), (std::vector{0, 54, 154, 255}));
     ASSERT_EQ(MIMG_ReleaseDataSource(mask, 0), kOk);
-    EXPECT_EQ(MIMG_Flip(image, kFlipLeftRight), kNotReady);
+    EXPECT_EQ(MIMG_Flip(image, kFlipHorizontal), kNotReady);
     int32_t rotation;
     uint32_t flip;
     MIMG_GetOpInfo(image, nullptr, nullptr, nullptr, &rotation, &flip);

@@ -245,7 +245,7 @@ Result MTFM_Rotate(MTFM& transform, int32_t degrees) {
 
 Result MTFM_Flip(MTFM& transform, uint32_t flip) {
     if (flip == kFlipNone) return kOk;
-    if (flip > kFlipTopBottom) return kBadArgument;
+    if (flip > kFlipVertical) return kBadArgument;
     resetResizes(transform);
     if (!transform.isFree) return MOP_Flip(transform.operation, flip);
     if (transform.free.isMatrix) return DMatrix_Flip(&transform.free.matrix, static_cast<int32_t>(flip));

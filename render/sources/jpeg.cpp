@@ -8,8 +8,7 @@ namespace DozezUveraEngine {
 namespace {
 
 constexpr int32_t kFastSide = 320, kBackupSide = 340;
-constexpr int kCodecHalvings = 3;     // the codec reduces by 8 at most
-constexpr uint32_t kMakesLevels = 5;  // one of the editor's numbered values
+constexpr int kCodecHalvings = 3;  // the codec reduces by 8 at most
 
 class CManagedJpegDecoder final : public CManagedDecoder {
 public:
@@ -50,7 +49,7 @@ private:
         __tag_size fit;
         MGetFitInSize(m_size.cx, m_size.cy, kFastSide, kFastSide, &fit.cx, &fit.cy);
         const auto makeLevels = [this](uint32_t on) {
-            return MIMG_SetUserData(m_editor, kMakesLevels, &on, sizeof(on));
+            return MIMG_SetUserData(m_editor, kUserMakesLevels, &on, sizeof(on));
         };
         ZEL_TRY(makeLevels(0));
         const Result result = MIMG_FitInDataBackupPrepare(m_editor, fit.cx, fit.cy, kColorRgba32);

@@ -92,7 +92,7 @@ Result setRotation(MIDecRecord& handle, int32_t degrees) {
 }
 
 Result setFlip(MIDecRecord& handle, uint32_t flip) {
-    if (flip > kFlipTopBottom) return kBadArgument;
+    if (flip > kFlipVertical) return kBadArgument;
     handle.flip = int32_t(flip);
     return kOk;
 }

@@ -51,7 +51,7 @@ Result decodeStraight(RegionDecoder& decoder, const __tag_rect& wanted, const Pl
 
 uint32_t turnOf(int32_t rotation, int32_t flip) {
     const uint32_t turn = rotation == 90 ? 3 : rotation == 180 ? 6 : rotation == 270 ? 5 : 0;
-    return turn ^ (flip & kFlipLeftRight ? kMirrorX : flip & kFlipTopBottom ? kMirrorY : 0);
+    return turn ^ (flip & kFlipHorizontal ? kMirrorX : flip & kFlipVertical ? kMirrorY : 0);
 }
 
 int32_t resampleFor(int32_t mode, __tag_size output, __tag_size decoded) {

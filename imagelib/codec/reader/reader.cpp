@@ -401,7 +401,7 @@ Result MIDR_BeginGetData(MIDRHandle reader, const __tag_rect* source, int32_t ro
                          int32_t outputWidth, int32_t outputHeight) {
     if (!reader || outputWidth < 1 || outputHeight < 1) return kBadArgument;
     MIDR_EndGetData(reader);
-    if (flip < kFlipNone || flip > kFlipTopBottom) return kBadArgument;
+    if (flip < kFlipNone || flip > kFlipVertical) return kBadArgument;
     if (!reader->isAttached()) return kOk;
     return begin(*reader, source, reducedRotation(rotation), flip, resample, {outputWidth, outputHeight});
 }
