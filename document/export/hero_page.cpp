@@ -6,6 +6,7 @@
 #include "document/placement/design_sizes.h"
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/pixels/color_id.h"
+#include "platform/rect.h"
 
 namespace ProjectEngine {
 namespace {
@@ -42,6 +43,11 @@ Result HeroPage::render(const HeroView& view, MBITMAP& pixels) {
     Result step = m_page->Request(&all, PAE::DRM_HQ_ONLY, pixels.colorId);
     while (step == kOk && !m_page->IsReady(&all, PAE::DQ_HIGH, pixels.colorId)) step = m_page->PrepareDoStep();
     if (step != kOk && step != kFinished) return step;
+    // A page leaves out what it cannot read, but here the photo is all that there is.
+    __tag_rect covered{};
+    ZEL_TRY(m_layer->GetBoundingBox(&covered));
+    covered = intersect(covered, all);
+    if (!isEmpty(covered) && !m_layer->IsReady(&covered, PAE::DQ_HIGH, pixels.colorId)) return kReadFailed;
     return m_page->Get(&all, &pixels, PAE::DQ_HIGH);
 }
 

@@ -110,10 +110,26 @@ TEST_F(Hero, TheSquareIsUprightAndSlidesTowardsTheFaces) {
     }
 }
 
-TEST_F(Hero, AMissingPhotoMakesNone) {
+TEST_F(Hero, APhotoNeedNotCoverItsFrame) {
+    writePhoto(m_folder / "a.png", quartersPicture(400, 300));
+    loadCell("", "500, 500, 0, 0", "tran{@m(1/2400, 1/2400, 0, 0, 20)}");
+    ASSERT_TRUE(layer(0)->SetFSRef(path("a.png").c_str()) && layer(0)->FitIn());
+    EXPECT_TRUE(hasColor(make(tagHeroImageInfo::kSquare), 120, 200, kRed));
+    EXPECT_TRUE(hasColor(make(tagHeroImageInfo::kFrame), 180, 220, kRed));
+}
+
+TEST_F(Hero, AMissingOrCutPhotoMakesNone) {
     loadCell("", "500, 300, 0, 0");
     EXPECT_EQ(make(tagHeroImageInfo::kSquare), Picture());
     EXPECT_EQ(exported(), Picture());
+
+    // Its head tells the size, and it ends before its pixels begin.
+    writePhoto(m_folder / "cut.jpg", quartersPicture(40, 30));
+    const std::string whole = readFile(m_folder / "cut.jpg");
+    writeFile(m_folder / "cut.jpg", whole.substr(0, whole.find("\xff\xda")));
+    __tag_size size;
+    ASSERT_TRUE(layer(0)->SetFSRef(path("cut.jpg").c_str()) && layer(0)->GetOriginSize(&size));
+    EXPECT_EQ(exported().width, 0);
 
     writePhoto(m_folder / "b.jpg", quartersPicture(40, 30));
     ASSERT_TRUE(layer(0)->SetFSRef(path("b.jpg").c_str()));
