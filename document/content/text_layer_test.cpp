@@ -1,3 +1,10 @@
+#include "document/content/text_layer.h"
+
+#include "document/file/project_file.h"
+#include "document/node/context.h"
+#include "document/node/object.h"
+#include "document/node/page.h"
+#include "document/node/project.h"
 #include "document/test_scene.h"
 
 using namespace ProjectEngine;
@@ -138,4 +145,13 @@ TEST_F(Text, KeepsItsFontInAnotherProject) {
         EXPECT_EQ(std::tuple(font.height, font.bold, font.italic, font.align), std::tuple(50, 0, 1, tagPEFont::kRight));
     }
     EXPECT_EQ(toUtf8(fontOf(text(kTitle)).face), "DejaVu Sans");
+}
+
+TEST_F(Text, FollowsTheProjectsFontWhereItHasNoneOfItsOwn) {
+    loadPage(R"(objt{ subs{ txti{ text{@t("Hello")} font{@f("DejaVu Sans", 50)} hght{@i(70)} } } })");
+    const auto project = adopt(loadProject(adopt(new CPEContext), path("book.zui").c_str()));
+    tagPEFont font{.height = 20, .bold = 1, .face = u"DejaVu Serif"};
+    ASSERT_TRUE(project->GetFontList().SetPEFont(1, &font));
+    static_cast<CPETextLayer*>(project->GetPage(0)->GetElement(0)->GetImage())->GetFont(&font);
+    EXPECT_EQ(std::tuple(toUtf8(font.face), font.height, font.bold), std::tuple("DejaVu Serif", 70, 1));
 }

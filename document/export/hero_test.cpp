@@ -116,6 +116,10 @@ TEST_F(Hero, APhotoNeedNotCoverItsFrame) {
     ASSERT_TRUE(layer(0)->SetFSRef(path("a.png").c_str()) && layer(0)->FitIn());
     EXPECT_TRUE(hasColor(make(tagHeroImageInfo::kSquare), 120, 200, kRed));
     EXPECT_TRUE(hasColor(make(tagHeroImageInfo::kFrame), 180, 220, kRed));
+
+    writePhoto(m_folder / "alpha.png", smoothPicture(400, 300, 4));
+    ASSERT_TRUE(layer(0)->SetFSRef(path("alpha.png").c_str()));
+    EXPECT_EQ(make(tagHeroImageInfo::kSquare).width, 480);
 }
 
 TEST_F(Hero, AMissingOrCutPhotoMakesNone) {
