@@ -17,36 +17,9 @@
 #include "Kv4Prj/objects/objects.h"
 #include "foundation/paths.h"
 #include "platform/text.h"
+#include "testing/book_words.h"
 #include "testing/model_book.h"
 #include "testing/photo_file.h"
-
-// Words for sources. Pages are 2400 x 2400, and objects are placed in pixels from the centre. A scaled page also has
-// the design size 3600 x 2400, at which a scaled cell has a second place and width.
-inline constexpr std::string_view kBookWords = R"(
-@def at(x, y) tran{@m(1/2400, 1/2400, $x/2400, $y/2400)} @end
-@def parts(file, w, h) imgi{$file} rctm{ tran{@m($w, $h, 0, 0)} } @end
-@def picture(name, x, y, w, h, file) objt{ name{$name} @at($x, $y) subs{ @parts(file{@p("$file")} phtp{#2}, $w, $h) } } @end
-@def empty(name, x, y, w, h) objt{ name{$name} @at($x, $y) subs{ @parts(, $w, $h) } } @end
-@def cell(x, y, w, h) @empty(fr, $x, $y, $w, $h) @end
-@def paper() @picture(bg, 0, 0, 2400, 2400, paper.jpg) @end
-@def text(name, y)
-  objt{ name{$name} @at(0, $y) otyp{#1} plch{#1}
-        subs{ txti{ text{@t("Our summer")} font{@f("DejaVu Sans", 96, center)} bdtx{#1} wrpw{@i(2000)} limh{@i(200)} } } }
-@end
-@def child(name, x, w, h) objt{ name{$name} tran{@m(1, 1, $x, 0)} subs{ @parts(, $w, $h) } } @end
-@def parent(name, children) objt{ name{$name} @at(0, 0) subs{ @parts(, 1000, 800) $children } } @end
-@def holder(name, page) pobj{ name{$name} @at(0, 0) pgid{@i($page)} osiz{@xy(2400, 2400)} } @end
-@def page(name, objects) page{ name{$name} sclm{#0} size{@xy(2400, 2400)} subs{ $objects } } @end
-@def inside(objects) plpg{ sclm{#0} size{@xy(2400, 2400)} subs{ $objects } } @end
-@def both(item, a, b) hlyt{ $item{size{@xy(2400, 2400)} $a} $item{size{@xy(3600, 2400)} $b} } @end
-@def scaledPage(name, objects) page{ name{$name} sclm{#1} @both(lipg, , ) subs{ $objects } } @end
-@def scaled(name, x, w, wideX, wideW, h, file)
-  objt{ name{$name} @both(litn, @at($x, 0), @at($wideX, 0))
-        subs{ imgi{$file} rctm{ @both(litn, tran{@m($w, $h, 0, 0)}, tran{@m($wideW, $h, 0, 0)}) } } }
-@end
-@def scaledCell(x, w, wideX, wideW, h) @scaled(fr, $x, $w, $wideX, $wideW, $h, ) @end
-@def scaledPaper() @scaled(bg, 0, 2400, 0, 3600, 2400, file{@p("paper.jpg")} phtp{#2}) @end
-)";
 
 class PlainBook {
 public:
@@ -63,10 +36,7 @@ public:
             @cell(0, 0, 1, 1) @cell(0, 0, 1, 1) @parent(general, @child(image, 0, 900, 700))))");
         CKvPath::SetContentPath(toUtf16(folder.path()).c_str());
         CKv4PrjFactory::UnInit();
-        CKv4PrjFactory::GetInst()->SetMaterialPrjFile(write("material.prj", R"(
-            @page(seed, @empty(Rectangle, 0, 0, 600, 600) @text(Text, 0)
-                        pobj{ name{picturelayout} @at(0, 0) pgid{@i(0)} osiz{@xy(800, 600)} })
-            @inside())"));
+        CKv4PrjFactory::GetInst()->SetMaterialPrjFile(write("material.prj", std::string(kMaterialPages)));
     }
     ~PlainBook() {
         CKv4PrjFactory::UnInit();
@@ -74,9 +44,9 @@ public:
     }
 
     CQuvStringW path(const std::string& name) const { return toUtf16(folder / name).c_str(); }
-    // A project of these pages, in the words above.
+    // A project of these pages, in the words of book_words.h.
     CQuvStringW write(const std::string& name, const std::string& pages) const {
-        EXPECT_EQ(writeProject(folder / name, std::string(kBookWords) + "proj{ vrsn{#1} subs{" + pages + "} }"), "");
+        EXPECT_EQ(writeProject(folder / name, bookSource(pages)), "");
         return path(name);
     }
     CQuvStringW photo(const std::string& name, Picture picture = quartersPicture(64, 48), int orientation = 0) const {
@@ -120,33 +90,6 @@ public:
 
     TestFolder folder;
 };
-
-inline KV4_PAPER paperOf(double width, double height, double bleed = 0, double binding = 0) {
-    KV4_PAPER paper;
-    paper.width = width;
-    paper.height = height;
-    paper.bleed = {bleed, bleed, bleed, bleed};
-    paper.bindingWidth = binding;
-    return paper;
-}
-
-// As the paper tool does it, at 300 pixels a unit.
-inline void setPaper(IKv4PrjPage& page, const KV4_PAPER& paper, int pagesAcross = 1) {
-    const double width = paper.width + paper.bleed.left + paper.bleed.right + paper.bindingWidth;
-    const double height = paper.height + paper.bleed.top + paper.bleed.bottom;
-    ProjectEngine::tagPaperInfo_v2 pixels;
-    PH::InitPaperInfo(toI32(pagesAcross * width * 300 + 0.5), toI32(height * 300 + 0.5), pixels);
-    PH::CPrePostSetPaper keeper(&page);
-    keeper.Begin();
-    page.SetPaper(paper);
-    page.GetPePage()->SetPaperInfo(&pixels);
-    keeper.End();
-}
-
-inline void setPaper(IKv4Prj& book, const KV4_PAPER& paper, int pagesAcross = 1) {
-    book.SetPaper(paper);
-    for (int32_t i = 0; i < book.GetKvPageCount(); ++i) setPaper(*adopt(book.QueryKvPage(i)), paper, pagesAcross);
-}
 
 // In pixels of the outermost page.
 inline ProjectEngine::tagDRECT rectOf(ProjectEngine::IObject* object) {

@@ -1,7 +1,7 @@
 // Listing objects.
 
 #include "Kv4Prj/helpers/helpers.h"
-#include "Kv4Prj/objects/controls.h"
+#include "Kv4Prj/objects/objects.h"
 
 using namespace ProjectEngine;
 

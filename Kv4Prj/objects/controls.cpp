@@ -2,7 +2,7 @@
 
 #include <mutex>
 
-#include "Kv4Prj/helpers/words.h"
+#include "Kv4Prj/helpers/helpers.h"
 
 using namespace ProjectEngine;
 

@@ -1,6 +1,6 @@
 #include "Kv4Prj/objects/factory.h"
 
-#include "Kv4Prj/book/upkeep/template_pages.h"
+#include "Kv4Prj/book/book.h"
 #include "Kv4Prj/framework/module.h"
 #include "Kv4Prj/objects/kinds.h"
 #include "Kv4Prj/objects/seeds.h"

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "Kv4Prj/book/upkeep/page_helpers.h"
+#include "Kv4Prj/book/book.h"
 
 using namespace ProjectEngine;
 

@@ -9,7 +9,7 @@
 
 #include <vector>
 
-#include "Kv4Prj/helpers/words.h"
+#include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/controls.h"
 #include "Kv4Prj/objects/factory.h"
 #include "Kv4Prj/objects/interfaces.h"

@@ -1,6 +1,6 @@
 #include "Kv4Prj/book/upkeep/ratio_range.h"
 
-#include "Kv4Prj/objects/interfaces.h"
+#include "Kv4Prj/objects/objects.h"
 
 namespace {
 
