@@ -91,8 +91,11 @@ public:
     TestFolder folder;
 };
 
-// In pixels of the outermost page.
+// In pixels of the outermost page. The document gives a text no bounds: its box stands for them.
 inline ProjectEngine::tagDRECT rectOf(ProjectEngine::IObject* object) {
+    ProjectEngine::Matrix map;
+    if (PH::IsPeObjText(object) && CPETransInfoHelper::CalPeObjTransMapInPage2(object, true, true, map))
+        return boundsOf(map);
     ProjectEngine::tagDRECT rect{};
     EXPECT_TRUE(object && object->GetDBoundRect(&rect));
     return rect;

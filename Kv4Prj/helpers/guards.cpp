@@ -27,7 +27,8 @@ CTmpRemovePePageFromPrj::~CTmpRemovePePageFromPrj() {
 CTmpRemovePeObjFromParent::CTmpRemovePeObjFromParent(IObject* object)
     : m_parent(share(PH::GetParent(object))), m_object(share(object)) {
     if (!m_parent || m_parent->IsLocked()) return;
-    if (IPage* page = PH::GetFPage(object); PH::GetCur(page) == object) m_pageWhereCurrent = page;
+    // Only the outermost page takes a selection.
+    if (IPage* page = PH::GetPage(object); PH::GetCur(page) == object) m_pageWhereCurrent = page;
     m_index = m_parent->GetSubObjectIndex(object);
     m_parent->RemoveObject(object);
 }

@@ -15,12 +15,11 @@ constexpr double kTiny = 1e-6;
 tagDRECT rectOf(IKvPrjObjBase& wrapper, int32_t width, int32_t height) {
     IObject* object = wrapper.GetPeObj();
     tagDRECT rect{};
-    if (isKind(&wrapper, kKindText)) {
-        object->GetDBoundRect(&rect);
+    // The document has bounds only for a text with a mask. Any other would count as safe wherever it lies.
+    if (isKind(&wrapper, kKindText) && object->GetDBoundRect(&rect))
         RT::OffsetRect(rect, -(width / 2), -(height / 2));
-    } else {
-        CPETransInfoHelper::CalPeObjDRectInPage(object, rect, !PH::GetMask(object));
-    }
+    else
+        CPETransInfoHelper::CalPeObjDRectInPage(object, rect);
     return rect;
 }
 
