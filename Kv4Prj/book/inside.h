@@ -17,15 +17,11 @@ struct Backgrounds {
 Backgrounds backgroundsOf(IKv4PrjPage& page);
 inline int32_t logoFlagOf(IKv4PrjPage& page) { return page.GetPropInt(u"LogoPageFlag", kOrdinaryPage); }
 CQuvStringW edgesAsText(const ProjectEngine::tagDRECT& edges);
-CQuvStringW projectText(IKv4Prj& project, const char16_t* key);
 
 template <class Visit>
 void forEachPage(IKv4Prj& project, Visit visit) {
     for (int32_t i = 0; i < project.GetKvPageCount(); ++i) visit(*adopt(project.QueryKvPage(i)));
 }
 
-// --- What surrounds the book. Each may be missing.
-
-IKv4FrameWork* moduleFramework();
-CKVAutoPtr<IKv4BookPrj> currentBook();
+// As the active module has it.
 uint32_t logoPageOption();

@@ -88,7 +88,8 @@ std::vector<CQuvStringW> photosOf(IKv4PrjPage& page) {
 }
 
 CQuvStringW propertyOf(IKv4Prj& project, const char16_t* key) {
-    return project.GetPEPropWrapper()->GetPropertyText(key);
+    CPEPropertyWrapper* properties = project.GetPEPropWrapper();
+    return properties ? properties->GetPropertyText(key) : CQuvStringW();
 }
 
 ProductPtr productOf(IKv4FrameWork* framework, uint32_t id) {

@@ -2,7 +2,6 @@
 
 #include "Kv4Prj/book/page/butterfly_page.h"
 #include "Kv4Prj/book/page/photo_areas.h"
-#include "Kv4Prj/framework/module.h"
 
 using namespace ProjectEngine;
 

@@ -2,7 +2,6 @@
 
 #include "Kv4Prj/book/page/book_page.h"
 #include "Kv4Prj/framework/book_tools.h"
-#include "products/manager/manager.h"
 
 using namespace ProjectEngine;
 
@@ -10,9 +9,9 @@ namespace {
 
 // The framework's book, which need not be the one that made the page.
 struct CurrentBook {
-    CurrentBook() : book(currentBook()) {
+    CurrentBook() : book(currentBook(GetModInternal())) {
         if (!book) return;
-        const auto product = productOf(moduleFramework(), book->GetProductID());
+        const auto product = productOf(GetModInternal(), book->GetProductID());
         hasProduct = product != nullptr;
         type = product ? product->GetBookType() : 0;
     }

@@ -4,9 +4,6 @@
 
 #include <cmath>
 
-#include "Kv4Prj/framework/framework.h"
-#include "products/manager/manager.h"
-
 using namespace ProjectEngine;
 
 IKv4PrjPage* NewPlainPage() { return new CKv4PrjPage(nullptr, nullptr); }

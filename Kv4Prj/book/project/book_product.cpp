@@ -4,8 +4,6 @@
 
 #include "Kv4Prj/book/project/book_project.h"
 #include "Kv4Prj/framework/book_tools.h"
-#include "Kv4Prj/framework/framework.h"
-#include "products/manager/manager.h"
 
 using namespace ProjectEngine;
 
@@ -24,7 +22,7 @@ int32_t CKv4BookPrj::CreateFromPePrj(const char16_t* templatePath, const char16_
 
 void CKv4BookPrj::stampProduct() {
     SetPropInt(u"SubType", binding() == BookBinding::Butterfly ? kButterflySubType : 0);
-    IKv4FrameWork* framework = moduleFramework();
+    IKv4FrameWork* framework = frameworkOf(GetModInternal());
     const auto product = productOf(framework, framework ? framework->GetSelProduct() : 0);
     if (!product) return;
     char16_t material[kPathUnits] = {};
@@ -41,9 +39,9 @@ CQuvStringW CKv4BookPrj::GetTemplatePeFile(TemplateFileFilter) {
 
 int32_t CKv4BookPrj::s_LPFIsPeFileMatch(const CQuvStringW& file) {
     if (file.IsEmpty() || !GetModInternal()) return 0;
-    const auto book = currentBook();
+    const auto book = currentBook(GetModInternal());
     if (!BKT::IsTemplateHasBrother(file) || !book) return 1;
-    const auto product = productOf(moduleFramework(), book->GetProductID());
+    const auto product = productOf(GetModInternal(), book->GetProductID());
     if (!product) return 1;
     tagDSIZE cover{};
     product->GetCoverSize(cover);
@@ -51,7 +49,7 @@ int32_t CKv4BookPrj::s_LPFIsPeFileMatch(const CQuvStringW& file) {
 }
 
 int32_t CKv4BookPrj::IsThumbBook() {
-    const auto product = productOf(moduleFramework(), GetProductID());
+    const auto product = productOf(GetModInternal(), GetProductID());
     return product && product->GetBookType() == BOOK_THUMB_COPIES;
 }
 

@@ -108,12 +108,12 @@ int32_t CKv4BookPrj::IsCoverHasHole() {
 int32_t CKv4BookPrj::IsSpreadedBook() { return BookPageTypeOf(PH::GetSubPage(GetPePrj(), 0)) == kPageTypeSpreadCover; }
 
 int32_t CKv4BookPrj::IsGraduateBook() {
-    return CKV4StrTool::EqualI(projectText(*this, u"CoopBookType"), u"GraduateBook");
+    return CKV4StrTool::EqualI(propertyOf(*this, u"CoopBookType"), u"GraduateBook");
 }
 
 int32_t CKv4BookPrj::_GetPropStr(const char16_t* key, CQuvStringW& text) {
     if (!GetPEPropWrapper()) return 0;
-    text = projectText(*this, key);
+    text = propertyOf(*this, key);
     return 1;
 }
 

@@ -49,15 +49,13 @@ int32_t CKv4ButterflyBookPrj::PreSavePrj(uint32_t) {
 }
 
 int32_t CKv4ButterflyBookPrj::_IsButterflyThemeTemplate() {
-    return BKT(GetModInternal()).IsButterflyThemeTemplate(projectText(*this, u"templateID"));
+    return BKT(GetModInternal()).IsButterflyThemeTemplate(propertyOf(*this, u"templateID"));
 }
 
 int32_t CKv4ButterflyBookPrj::_Merge2ButterflyPages(IKv4BookPage* left, IKv4BookPage* right, IKv4BookPage*& merged) {
     BOOK_LOG("CKv4ButterflyBookPrj::_Merge2ButterflyPages");
     if (!left && !right) return 0;
-    IKv4PrjPage* clone = nullptr;
-    (left ? left : right)->Clone(&clone);
-    auto spread = adopt(static_cast<IKv4BookPage*>(clone));
+    auto spread = cloneOf(left ? *left : *right);
     if (!spread || !spread->GetPePage()) return 0;
 
     mergeBackgrounds(*spread, left, right);

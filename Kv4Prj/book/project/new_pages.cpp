@@ -58,10 +58,8 @@ IKv4BookPage* CKv4BookPrj::CreateInnerPage(int32_t second, int32_t index) {
     const int32_t count = GetInnerPagesCount();
     if (count == 0) return nullptr;
     const auto source = adopt(QueryInnerPage((index >= 0 ? index : second != 0) % count));
-    IKv4PrjPage* clone = nullptr;
-    source->Clone(&clone);
-    auto page = adopt(static_cast<IKv4BookPage*>(clone));
-    if (!page->GetPePage()) return nullptr;
+    auto page = cloneOf(*source);
+    if (!page || !page->GetPePage()) return nullptr;
     page->Reset();
     return page.Detach();
 }
@@ -121,7 +119,7 @@ int32_t CKv4BookPrj::GetBkgObjID(CQuvStringW& id, int32_t index) {
     id = GetPageThemePapers(index);
     if (!id.IsEmpty()) return 1;
     std::vector<CQuvStringW> ids;
-    CKV4StrTool::SplitString(projectText(*this, u"usebkguid"), u":", ids);
+    CKV4StrTool::SplitString(propertyOf(*this, u"usebkguid"), u":", ids);
     SetPageThemePapers(ids);
     if (ids.empty()) return _GetPropStr(u"BK_BKGID", id);
     id = ids[static_cast<uint32_t>(index) % ids.size()];

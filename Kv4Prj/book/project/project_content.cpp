@@ -1,7 +1,6 @@
 // What a project says about, and does to, the photos and texts on its pages.
 
 #include "Kv4Prj/book/project/plain_project.h"
-#include "Kv4Prj/framework/framework.h"
 #include "foundation/paths.h"
 
 using namespace ProjectEngine;

@@ -30,7 +30,7 @@ int32_t IKv4Prj::IsArrangementVertical() {
     return mode == kScaleFixed ? !IsPortrait() : mode == kScaleHorizontal;
 }
 
-int32_t IKv4Prj::IsSmartEnumLayout() { return CKV4StrTool::EqualI(projectText(*this, u"BK_SPLID"), u"Enum"); }
+int32_t IKv4Prj::IsSmartEnumLayout() { return CKV4StrTool::EqualI(propertyOf(*this, u"BK_SPLID"), u"Enum"); }
 
 int32_t IKv4Prj::GetPropInt(const char16_t* key, int32_t defaultValue) {
     CPEPropertyWrapper* properties = GetPEPropWrapper();

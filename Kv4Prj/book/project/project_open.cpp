@@ -1,7 +1,6 @@
 // How a project gets its document, and the names of its files.
 
 #include "Kv4Prj/book/project/plain_project.h"
-#include "Kv4Prj/framework/module.h"
 #include "foundation/paths.h"
 #include "platform/rand48.h"
 

@@ -1,7 +1,6 @@
 // The picture behind a page, or behind each half of a spread.
 
 #include "Kv4Prj/book/page/photo_areas.h"
-#include "Kv4Prj/framework/framework.h"
 
 using namespace ProjectEngine;
 
@@ -39,7 +38,7 @@ int32_t removeLeftBackground(IKv4PrjPage& page) {
 CQuvStringW storedId(IKv4PrjPage& page, bool right) {
     const CQuvStringW own = page.GetPropString(right ? u"Page_BKG_ID2" : u"Page_BKG_ID");
     IKv4Prj* project = GetAppFrameWork() ? GetAppFrameWork()->GetCurPrj() : nullptr;
-    return own.IsEmpty() && project ? projectText(*project, right ? u"BK_BKGID2" : u"BK_BKGID") : own;
+    return own.IsEmpty() && project ? propertyOf(*project, right ? u"BK_BKGID2" : u"BK_BKGID") : own;
 }
 
 bool hasPhotos(IKvPrjObjSmartPhotoLayout* area) { return area && area->GetSubObjCount() > 0; }

@@ -36,6 +36,18 @@ double foregroundRatio(IKv4PrjPage& page) {
     return ratioOf({widthOf(rect), heightOf(rect)});
 }
 
+// A page fresh from a file names its paper, but has the size of some design. The user has never seen his objects so,
+// and what a snapshot kept of them would replace the placement that he saved.
+bool liesOnItsPaper(IKv4PrjPage& page) {
+    constexpr double kRounding = 3;
+    const KV4_PAPER paper = sheet::paperOf(page);
+    const int32_t pagesAcross = IsBookInnerPage(page) ? page.GetSupportBgSpreadCount() : 1;
+    const double width = pagesAcross * (paper.width + paper.bleed.left + paper.bleed.right + paper.bindingWidth);
+    const double height = paper.height + paper.bleed.top + paper.bleed.bottom;
+    const __tag_size pixels = page.GetFullSize();
+    return paper.width > 1 && std::abs(pixels.cx - pixels.cy * width / height) <= kRounding;
+}
+
 bool haveSameShape(__tag_size a, __tag_size b) {
     if (a.cy == 0 || b.cy == 0) return a.cy == b.cy;
     return std::abs(ratioOf(a) - ratioOf(b)) < 0.0001;
@@ -65,7 +77,7 @@ void PH::CPrePostSetPaper::Begin() {
     if (!m_state) return;
     State& before = *m_state;
     IKv4PrjPage& page = *before.page;
-    before.hadPaper = sheet::paperOf(page).width > 1;
+    before.hadPaper = liesOnItsPaper(page);
     if (!before.hadPaper) return;
     before.hadBackground = adopt(page.QueryBgSpreadObj()) != nullptr;
     before.ratio = foregroundRatio(page);

@@ -2,7 +2,6 @@
 
 #include "Kv4Prj/book/page/plain_page.h"
 #include "Kv4Prj/book/upkeep/ratio_range.h"
-#include "Kv4Prj/framework/framework.h"
 
 using namespace ProjectEngine;
 
