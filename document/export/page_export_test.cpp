@@ -160,3 +160,20 @@ TEST_F(Export, DescribesUserImagesForTheAnimation) {
               "{animationlist:[{pidlist:[3,4],pw:300,ph:1000,animation:"
               "[{t:0,w:275.000000,h:450.000000,a:270,dx:150.000000,dy:300.000000,file:blue.jpg}]}]}");
 }
+
+#ifdef ZEL_ORACLES
+TEST_F(Export, TheAnimationNamesAPhotoWhateverItIsCalled) {
+    const std::string name = "a\"b\\ü.jpg";
+    std::filesystem::rename(m_folder / "blue.jpg", m_folder / name);
+    ASSERT_TRUE(adopt(object(2)->RetainLayer())->SetFSRef(toUtf16(m_folder / name).c_str()));
+    object(2)->SetObjectType(kUserImageObject);
+    const tagAnimationJsonParam space{.width = 300, .height = 300};
+    char16_t* json = m_project->GetAnimationJson(&space);
+    // A share file gets one byte for each unit.
+    writeFile(m_folder / "in", std::string(ViewOf(json).begin(), ViewOf(json).end()));
+    UtilStrFree(json);
+    const std::string command = "jq -j '.animationlist[].animation[].file' " + m_folder / "in > " + m_folder / "out";
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    EXPECT_EQ(readFile(m_folder / "out"), name);
+}
+#endif

@@ -1,6 +1,6 @@
 #pragma once
 
-// The keys of the layout text. What each means for which node stands in the tables of *_keys.cpp.
+// The keys of the layout text. What each means for which node stands in node_keys/.
 
 #include <cstdint>
 #include <string_view>

@@ -6,7 +6,7 @@
 #include "document/content/layer.h"
 #include "document/content/mask.h"
 #include "document/file/font_section.h"
-#include "document/file/node_keys.h"
+#include "document/file/node_keys/node_keys.h"
 #include "document/file/pl_owners.h"
 #include "document/file/project_file.h"
 #include "document/node/object.h"

@@ -16,6 +16,8 @@ inline char16_t* UtilStrPlatform2Unicode(const char* path) { return UtilStrMulti
 char16_t* UtilStrDuplicate(std::u16string_view text);
 void UtilStrFree(void* text);
 
+inline bool IsEqual(const char16_t* a, const char16_t* b) { return ViewOf(a) == ViewOf(b); }
+
 // Blanks are space, tab, line feed, form feed and carriage return. Null when there is nothing else.
 const char16_t* UtilStrOffsetToFirstNoneWhiteSpace(const char16_t* text);
 inline bool UtilStrIsAllWhitespace(const char16_t* text) { return !UtilStrOffsetToFirstNoneWhiteSpace(text); }

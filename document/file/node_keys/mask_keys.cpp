@@ -4,8 +4,8 @@
 #include "document/content/raster_mask.h"
 #include "document/content/rectangle_mask.h"
 #include "document/content/tiles.h"
-#include "document/file/node_keys.h"
-#include "document/file/placement_keys.h"
+#include "document/file/node_keys/node_keys.h"
+#include "document/file/node_keys/placement_keys.h"
 
 namespace ProjectEngine {
 namespace {

@@ -1,8 +1,8 @@
-#include "document/file/placement_keys.h"
+#include "document/file/node_keys/placement_keys.h"
 
 #include <cmath>
 
-#include "document/file/list_keys.h"
+#include "document/file/node_keys/list_keys.h"
 
 namespace ProjectEngine {
 namespace {

@@ -1,9 +1,9 @@
 // The keys of the project, its pages and their objects.
 
-#include "document/file/list_keys.h"
-#include "document/file/node_keys.h"
+#include "document/file/node_keys/list_keys.h"
+#include "document/file/node_keys/node_keys.h"
 #include "document/file/pl_owners.h"
-#include "document/file/placement_keys.h"
+#include "document/file/node_keys/placement_keys.h"
 #include "document/node/object.h"
 #include "document/node/page.h"
 #include "document/node/project.h"

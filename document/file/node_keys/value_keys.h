@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "document/file/key_pass.h"
+#include "document/file/node_keys/key_pass.h"
 #include "document/matrix.h"
 
 namespace ProjectEngine {

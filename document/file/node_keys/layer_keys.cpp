@@ -4,9 +4,9 @@
 #include "document/content/photo_layer.h"
 #include "document/content/text_layer.h"
 #include "document/content/tiles.h"
-#include "document/file/list_keys.h"
-#include "document/file/node_keys.h"
-#include "document/file/placement_keys.h"
+#include "document/file/node_keys/list_keys.h"
+#include "document/file/node_keys/node_keys.h"
+#include "document/file/node_keys/placement_keys.h"
 #include "imagelib/pixels/sampling.h"
 
 namespace ProjectEngine {

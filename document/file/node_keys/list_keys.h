@@ -4,7 +4,7 @@
 //
 //   hlyt{ litn{size{...} tran{...}} litn{...} } vlyt{...}
 
-#include "document/file/value_keys.h"
+#include "document/file/node_keys/value_keys.h"
 #include "document/placement/design_sizes.h"
 
 namespace ProjectEngine {

@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "document/file/key_pass.h"
+#include "document/file/node_keys/key_pass.h"
 #include "document/node/node.h"
 
 namespace ProjectEngine {

@@ -1,4 +1,4 @@
-#include "document/file/value_keys.h"
+#include "document/file/node_keys/value_keys.h"
 
 #include <algorithm>
 #include <cmath>

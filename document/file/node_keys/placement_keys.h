@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "document/file/key_pass.h"
+#include "document/file/node_keys/key_pass.h"
 #include "document/placement/transform.h"
 
 namespace ProjectEngine {

@@ -1,8 +1,8 @@
 // The keys that layers and masks share: those of a picture file, and those of tiles.
 
 #include "document/content/tiles.h"
-#include "document/file/node_keys.h"
-#include "document/file/placement_keys.h"
+#include "document/file/node_keys/node_keys.h"
+#include "document/file/node_keys/placement_keys.h"
 
 namespace ProjectEngine {
 namespace {
