@@ -9,7 +9,7 @@
 #include "document/node/page.h"
 #include "document/node/project.h"
 #include "document/util/json.h"
-#include "document/util/paths.h"
+#include "foundation/files.h"
 #include "platform/rect.h"
 
 namespace ProjectEngine {
@@ -44,8 +44,7 @@ void describe(CJsonFormater& json, CPEObject& object, tagUserImageInfo info) {
     json.InsertValue(u"a", Radian2Degree(info.placement.rot));
     json.InsertValue(u"dx", info.placement.dx);
     json.InsertValue(u"dy", info.placement.dy);
-    if (const char16_t* path = object.GetImage()->GetFSRef())
-        json.InsertString(u"file", std::u16string(fileNameOf(path)).c_str());
+    if (const char16_t* path = object.GetImage()->GetFSRef()) json.InsertString(u"file", PathFindFileName(path));
     json.EndObject();
 }
 

@@ -100,7 +100,7 @@ std::string_view CZUIFile::layoutText() const {
 }
 
 std::optional<std::vector<uint8_t>> CZUIFile::withSection(SectionTag tag, Bytes section) const {
-    const auto& [entries, body] = m_container;
+    const Bytes entries = m_container.entries, body = m_container.body;
 
     // Sections lie in any order, so the old one ends at the next higher offset. A new one comes last.
     const auto oldOffset = m_container.offsetOf(tag);

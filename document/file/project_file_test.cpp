@@ -188,7 +188,7 @@ TEST_F(ProjectFile, APLPageBelongsToTheFirstObjectThatNamesIt) {
 // Sets something in the example, saves and loads, and reads it again.
 class ComesBack : public LoadedBook {
 protected:
-    static constexpr int32_t kBackground = 0, kCell = 1, kTitle = 3;
+    static constexpr int32_t kCell = 1, kTitle = 3;
 
     CKVAutoPtr<IProject> after(const std::function<void(IProject*)>& edit) {
         const auto project = loadFile(built(kExampleProject));

@@ -76,7 +76,7 @@ inline TestSections sectionsOf(const std::string& file) {
 inline std::string& sectionIn(TestSections& sections, const std::string& tag) {
     for (TestSection& section : sections)
         if (section.tag == tag) return section.bytes;
-    return sections.emplace_back(tag).bytes;
+    return sections.emplace_back(TestSection{tag, ""}).bytes;
 }
 
 inline std::string layoutSection(const std::string& text) {

@@ -2,8 +2,8 @@
 
 #include "document/file/node_keys/list_keys.h"
 #include "document/file/node_keys/node_keys.h"
-#include "document/file/pl_owners.h"
 #include "document/file/node_keys/placement_keys.h"
+#include "document/file/pl_owners.h"
 #include "document/node/object.h"
 #include "document/node/page.h"
 #include "document/node/project.h"
