@@ -1,0 +1,44 @@
+// Exchanging the page of cells.
+
+#include "Kv4Prj/layout/area/frames.h"
+#include "Kv4Prj/layout/area/one_step.h"
+
+using namespace ProjectEngine;
+
+int32_t CKvPrjSmartPhotoLayoutObj::ReplaceContent(IPage* page, IKVUndoRedoNode** undo, const Photos* given,
+                                                  int32_t notify) {
+    Paths photos;
+    if (!given) GetImageFiles(photos);
+    for (const SUBFRAME_FILE_NODE& photo : given ? *given : Photos()) photos.push_back(photo.path);
+
+    IPage* present = GetPhotoLayoutPePage();
+    const auto cells = adopt(PH::CopyPePage(page ? page : present));
+    if (!cells) return 0;
+    if (!page) PH::RemovePePageObjs(cells);
+    s_ApplyFrame(cells, present, GetImgFrameID(), _CalFrZoom());
+    KVPRJ::FillKvPageImgs(wrapPage(cells), photos);
+    return _ReplaceContent(cells, undo, notify);
+}
+
+int32_t CKvPrjSmartPhotoLayoutObj::_ReplaceContent(IPage* page, IKVUndoRedoNode** undo, bool notify) {
+    return asOneStep(*this, undo, notify, [&] { return install(page); });
+}
+
+bool CKvPrjSmartPhotoLayoutObj::install(IPage* page, bool prepared) {
+    if (!GetPeObj()->SetPLPage(page)) return false;
+    setPrepared(prepared);
+    _InnerPagePapersize2DesignSize();
+    return true;
+}
+
+// Remembers the paper that the cells were made for.
+void CKvPrjSmartPhotoLayoutObj::_InnerPagePapersize2DesignSize() {
+    if (!isPrepared() || !GetPhotoLayoutPePage()) return;
+    PH::SetCurPaperAsDesign(GetPhotoLayoutPePage());
+    StorePagePaper(*cellPage());
+}
+
+void CKvPrjSmartPhotoLayoutObj::PostSizeChanged() {
+    _FitInObjsIfNeed();
+    _InnerPagePapersize2DesignSize();
+}
