@@ -9,6 +9,7 @@
 
 #include "Kv4Prj/book/book.h"
 #include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/layout/area/frames.h"
 #include "Kv4Prj/layout/manager.h"
 #include "Kv4Prj/objects/objects.h"
 
@@ -72,6 +73,10 @@ public:
     int32_t IsSmartManualMode() override { return cellPage()->GetPropInt(u"smartmanualmode", 0); }
     void SetSmartManualMode(int32_t on) override { cellPage()->SetPropInt(u"smartmanualmode", on != 0); }
 
+    // Where the cells of a page go when their frame changes its size; the page hangs in no object. Empty when they
+    // stay, or when the layout is none that an algorithm computed.
+    std::vector<CellPlace> placesForFrame(IPage& page, const tagDSIZE& oldFrame, const tagDSIZE& newFrame);
+
     // Whether the cells show the photos that were given last. Quick mode leaves them noted on an empty page.
     bool isPrepared() { return GetPropInt(u"dp", 1) == 1; }
     void setPrepared(bool prepared);
@@ -93,6 +98,8 @@ private:
     CKVAutoPtr<IPage> _QueryLayoutPePageForImgs(const Photos& photos);
     CKVAutoPtr<IPage> pageWithOneCell(bool withCell);
     CKVAutoPtr<IPage> pageFromManager(const CQuvStringW& id, const Photos& photos, bool theme);
+    // That layout's own. There must be a manager.
+    CKVAutoPtr<IPage> pageOfLayout(const CQuvStringW& id, const std::vector<tagDSIZE>& photos, const tagDSIZE& frame);
     // In place of a page with a cell for each photo.
     bool wantsOneFullCell(const Photos& photos);
     uint32_t alignmentFor(const Photos& photos);
@@ -102,6 +109,11 @@ private:
     bool install(IPage* page, bool prepared = true);
     void _InnerPagePapersize2DesignSize();
     void _FitInObjsIfNeed();
+    template <class NewPage>
+    int32_t switchTo(const CQuvStringW& id, bool isCurrent, NewPage newPage);
+
+    bool _IsChangeAllFrame() { return IsBkgMode() || !IsThemeLayout(); }
+    std::vector<CellPlace> _CalFrNewRectsForNewFrame(IPage& page, const CQuvStringW& frameId);
 
     CQuvStringW _GetFrameIdEx();
     double _CalFrZoom();
@@ -113,7 +125,11 @@ private:
 CKVAutoPtr<IKv4PrjPage> wrapPage(ProjectEngine::IPage* page);
 // Whether an algorithm computes that layout.
 bool s_IsSmartPhotoLayout(const CQuvStringW& id);
-// Whether the cell shows a photo; the placeholder's picture counts as one.
+// Whether the cell shows that photo. A setter's answer does not tell: it is also 0 for a photo that is there already.
+bool shows(IKvPrjObjBase& cell, const CQuvStringW& photo);
+// Whether the cell shows any photo; the placeholder's picture counts as one.
 bool s_GetKvPrjObjsFileCell(IKvPrjObjBase* cell, SUBFRAME_FILE_NODE& photo);
+// What the layouts go by. A photo of unknown size counts as an ordinary one.
+std::vector<ProjectEngine::tagDSIZE> shapesOf(const IKvPrjObjSmartPhotoLayout::Photos& photos);
 // Of a photo as it is shown. Empty without a framework, and for a file that cannot be read.
 __tag_size uprightSizeOf(const CQuvStringW& path);

@@ -42,6 +42,11 @@ int32_t removeFrom(IPage& page, IObject* object, IKVUndoRedoNode** undo) {
 
 }  // namespace
 
+bool shows(IKvPrjObjBase& cell, const CQuvStringW& photo) {
+    const CQuvStringW shown = layerFileOf(cell);
+    return CKV4StrTool::EqualI(shown, photo) || (CKvPath::IsUserImgDemo(shown) && CKvPath::IsUserImgDemo(photo));
+}
+
 bool s_GetKvPrjObjsFileCell(IKvPrjObjBase* cell, SUBFRAME_FILE_NODE& photo) {
     if (cell) photo.path = photoIn(*cell);
     if (!cell || photo.path.IsEmpty()) return false;

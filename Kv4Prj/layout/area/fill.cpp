@@ -3,10 +3,8 @@
 #include <algorithm>
 
 #include "Kv4Prj/framework/framework.h"
-#include "Kv4Prj/layout/area/frames.h"
 #include "Kv4Prj/layout/area/one_step.h"
 #include "foundation/paths.h"
-#include "foundation/wide_string.h"
 
 using namespace ProjectEngine;
 
@@ -20,12 +18,6 @@ IKvPrjObjSmartPhotoLayout::Photos s_VecFile2VecFileCell(const std::vector<CQuvSt
         if (const __tag_size size = uprightSizeOf(path); size.cx > 0 && size.cy > 0)
             photos.push_back({path, size.cx, size.cy});
     return photos;
-}
-
-// The setter's answer does not tell: it is also 0 for a photo that is there already.
-bool shows(IKvPrjObjBase& cell, const CQuvStringW& photo) {
-    const CQuvStringW shown = layerFileOf(cell);
-    return CKV4StrTool::EqualI(shown, photo) || (CKvPath::IsUserImgDemo(shown) && CKvPath::IsUserImgDemo(photo));
 }
 
 void reportProgress(const CQuvStringW& photo) {

@@ -35,7 +35,7 @@ CellPlace s_GetFrameObjDrect(IObject& cell) {
     return place;
 }
 
-std::vector<NewCell> replaceCells(IPage& page, IObject* frame, bool visibleOnly) {
+std::vector<NewCell> replaceCells(IPage& page, bool visibleOnly, const MakeCell& make) {
     std::vector<NewCell> cells;
     for (int32_t i = 0; i < page.GetObjectCount(); ++i) {
         const auto old = share(PH::GetSub(&page, i));
@@ -43,12 +43,14 @@ std::vector<NewCell> replaceCells(IPage& page, IObject* frame, bool visibleOnly)
         if ((visibleOnly && !old->IsVisible()) || !oldCell->IsUserImg()) continue;
         const CellPlace place = s_GetFrameObjDrect(*old);
         const CQuvStringW photo = layerFileOf(*oldCell);
-        const auto copy = adopt(PH::CopyObj(frame));
-        if (!PH::DoReplaceObj(&page, old, copy)) continue;
-        takeRights(copy, old);
-        cells.push_back({wrapOuter(copy), place});
-        cells.back().cell->SetLayerFileName(photo);
-        if (ILayer* layer = PH::GetLayer(copy)) layer->FitOut();
+        const auto object = adopt(make(*oldCell));
+        if (!PH::DoReplaceObj(&page, old, object)) return {};
+        takeRights(object, old);
+        auto cell = wrapOuter(object);
+        cell->SetLayerFileName(photo);
+        if (ILayer* layer = PH::GetLayer(object)) layer->FitOut();
+        const bool showsItsPhoto = shows(*cell, photo);
+        cells.push_back({std::move(cell), place, showsItsPhoto});
     }
     return cells;
 }
@@ -81,7 +83,7 @@ void s_ApplyFrame(IPage* page, IPage* present, const CQuvStringW& frameId, doubl
     PH::CopyPePagePaperSize(present, page);
     if (!frame) return;
 
-    const std::vector<NewCell> cells = replaceCells(*page, frame, false);
+    const std::vector<NewCell> cells = replaceCells(*page, false, copiesOf(frame));
     const tagPaperInfo_v2 paper = paperInfoOf(*page);
     if (s_IsSmartPhotoLayout(wrapPage(present)->GetPropString(u"LayoutID"))) {
         PH::RemoveAllDesignSize(page);

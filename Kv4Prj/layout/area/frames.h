@@ -3,6 +3,7 @@
 // Frames of the cells. A change of frame replaces each cell by a copy of the frame, which takes over the cell's photo,
 // rights and place.
 
+#include <functional>
 #include <vector>
 
 #include "Kv4Prj/helpers/helpers.h"
@@ -18,10 +19,16 @@ CellPlace s_GetFrameObjDrect(ProjectEngine::IObject& cell);
 struct NewCell {
     CKVAutoPtr<IKvPrjObjBase> cell;
     CellPlace place;
+    bool showsItsPhoto;
 };
 
-// The new cells show the old photos, but still lie where the frame lay: placeCells puts them into place.
-std::vector<NewCell> replaceCells(ProjectEngine::IPage& page, ProjectEngine::IObject* frame, bool visibleOnly);
+// Puts a new cell in place of each old one. The new cells take over the photos, but do not lie in their places yet:
+// that is what placeCells is for. Empty without cells, and when one could not be made; the page is of no use then.
+using MakeCell = std::function<ProjectEngine::IObject*(IKvPrjObjBase& old)>;
+std::vector<NewCell> replaceCells(ProjectEngine::IPage& page, bool visibleOnly, const MakeCell& make);
+inline MakeCell copiesOf(ProjectEngine::IObject* frame) {
+    return [frame](IKvPrjObjBase&) { return PH::CopyObj(frame); };
+}
 void placeCells(const std::vector<NewCell>& cells, double zoom);
 
 // The design sizes of both lists.

@@ -8,21 +8,18 @@ using namespace ProjectEngine;
 
 namespace {
 
-using Photos = IKvPrjObjSmartPhotoLayout::Photos;
-
-std::vector<tagDSIZE> shapesOf(const Photos& photos) {
-    constexpr tagDSIZE kUsualPhoto{3000, 2000};
-    std::vector<tagDSIZE> shapes;
-    for (const SUBFRAME_FILE_NODE& photo : photos)
-        shapes.push_back(photo.cx > 0 && photo.cy > 0 ? tagDSIZE{double(photo.cx), double(photo.cy)} : kUsualPhoto);
-    return shapes;
-}
-
 // The module file may name a fixed page for a number of photos.
 int32_t findFixedPage(IKVDesignLayoutMgr& layouts, int32_t photos, IKVDesignLayoutMgr::Pages& pages) {
     IKv4Module* module = GetPrjLibImp()->GetActiveModule();
     if (!module || !module->GetPropInt(u"usedefaultlayout", 0)) return 0;
     return layouts.GetPLPageByPLID(module->GetPropInt(MWFormat(u"usedefaultlayout_%d_img", photos), 0), pages);
+}
+
+// Photos of mixed shapes give a second page.
+CKVAutoPtr<IPage> firstOf(const IKVDesignLayoutMgr::Pages& found) {
+    std::vector<CKVAutoPtr<IPage>> pages;
+    for (IPage* page : found) pages.push_back(adopt(page));
+    return pages.empty() ? CKVAutoPtr<IPage>() : pages.front();
 }
 
 CKVAutoPtr<IPage> emptyPage() {
@@ -39,6 +36,14 @@ void forbidGestures(IObject* cell) {
 }
 
 }  // namespace
+
+std::vector<tagDSIZE> shapesOf(const IKvPrjObjSmartPhotoLayout::Photos& photos) {
+    constexpr tagDSIZE kUsualPhoto{3000, 2000};
+    std::vector<tagDSIZE> shapes;
+    for (const SUBFRAME_FILE_NODE& photo : photos)
+        shapes.push_back(photo.cx > 0 && photo.cy > 0 ? tagDSIZE{double(photo.cx), double(photo.cy)} : kUsualPhoto);
+    return shapes;
+}
 
 bool CKvPrjSmartPhotoLayoutObj::wantsOneFullCell(const Photos& photos) {
     return IsBkgMode() || (photos.size() == 1 && GetPropInt(u"PLBkgPrior", 0) == 1 && !IsLayoutNeedUserImgBkg());
@@ -79,18 +84,18 @@ CKVAutoPtr<IPage> CKvPrjSmartPhotoLayoutObj::pageWithOneCell(bool withCell) {
 CKVAutoPtr<IPage> CKvPrjSmartPhotoLayoutObj::pageFromManager(const CQuvStringW& id, const Photos& photos, bool theme) {
     IKVDesignLayoutMgr* layouts = s_GetDsgCntMgr();
     if (!layouts) return {};
-    const int32_t count = countOf(photos);
     IKVDesignLayoutMgr::Pages found;
-    findFixedPage(*layouts, count, found);
-    if (found.empty() && theme) layouts->GetThemePage(count, found);
-    if (found.empty()) {
-        const __tag_size area = GetSize();
-        const tagDSIZE size{double(area.cx), double(area.cy)};
-        layouts->GetPLPageByImgNum(id, count, shapesOf(photos).data(), &size, GetFrSize(), found,
-                                   GetPropString(u"LayoutStyle"), false);
-    }
-    // Photos of mixed shapes give a second page.
-    std::vector<CKVAutoPtr<IPage>> pages;
-    for (IPage* page : found) pages.push_back(adopt(page));
-    return pages.empty() ? CKVAutoPtr<IPage>() : pages.front();
+    findFixedPage(*layouts, countOf(photos), found);
+    if (found.empty() && theme) layouts->GetThemePage(countOf(photos), found);
+    return found.empty() ? pageOfLayout(id, shapesOf(photos), GetFrSize()) : firstOf(found);
+}
+
+CKVAutoPtr<IPage> CKvPrjSmartPhotoLayoutObj::pageOfLayout(const CQuvStringW& id, const std::vector<tagDSIZE>& photos,
+                                                          const tagDSIZE& frame) {
+    const __tag_size area = GetSize();
+    const tagDSIZE size{double(area.cx), double(area.cy)};
+    IKVDesignLayoutMgr::Pages found;
+    s_GetDsgCntMgr()->GetPLPageByImgNum(id, countOf(photos), photos.data(), &size, frame, found,
+                                        GetPropString(u"LayoutStyle"), false);
+    return firstOf(found);
 }

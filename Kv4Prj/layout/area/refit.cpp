@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Kv4Prj/layout/area/area.h"
-#include "Kv4Prj/layout/area/frames.h"
 
 using namespace ProjectEngine;
 

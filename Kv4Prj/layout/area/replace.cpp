@@ -1,9 +1,22 @@
 // Exchanging the page of cells.
 
-#include "Kv4Prj/layout/area/frames.h"
+#include <algorithm>
+
 #include "Kv4Prj/layout/area/one_step.h"
 
 using namespace ProjectEngine;
+
+namespace {
+
+// A locked cell keeps its own photo.
+bool showsInOrder(IKv4PrjPage& page, const std::vector<CQuvStringW>& photos) {
+    HeldObjects cells;
+    if (!photos.empty()) page.QueryUserImgObjs(cells);
+    return std::equal(cells.begin(), cells.begin() + std::min(cells.size(), photos.size()), photos.begin(),
+                      [](IKvPrjObjBase* cell, const CQuvStringW& photo) { return shows(*cell, photo); });
+}
+
+}  // namespace
 
 int32_t CKvPrjSmartPhotoLayoutObj::ReplaceContent(IPage* page, IKVUndoRedoNode** undo, const Photos* given,
                                                   int32_t notify) {
@@ -17,7 +30,7 @@ int32_t CKvPrjSmartPhotoLayoutObj::ReplaceContent(IPage* page, IKVUndoRedoNode**
     if (!page) PH::RemovePePageObjs(cells);
     s_ApplyFrame(cells, present, GetImgFrameID(), _CalFrZoom());
     KVPRJ::FillKvPageImgs(wrapPage(cells), photos);
-    return _ReplaceContent(cells, undo, notify);
+    return showsInOrder(*wrapPage(cells), photos) && _ReplaceContent(cells, undo, notify);
 }
 
 int32_t CKvPrjSmartPhotoLayoutObj::_ReplaceContent(IPage* page, IKVUndoRedoNode** undo, bool notify) {

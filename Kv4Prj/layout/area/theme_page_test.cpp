@@ -1,13 +1,9 @@
 // What every theme book needs of a photo area: to take a designed page as it is, and to keep it so.
 
 #include "Kv4Prj/framework/test_pages.h"
-#include "Kv4Prj/layout/manager.h"
 #include "testing/plain_book.h"
 
 using namespace ProjectEngine;
-
-// Until the layout manager is there.
-__attribute__((weak)) IKVDesignLayoutMgr* NewLayoutManager() { return nullptr; }
 
 namespace {
 
