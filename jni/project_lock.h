@@ -1,0 +1,90 @@
+#pragma once
+
+// The one lock of the open book, its document and its framework. The document context is one for the process, and so
+// is this lock: it outlives every album.
+//
+// Locks are taken in this order, and never the other way round:
+//
+//     project lock  ->  the view's lock  ->  the provider's texture lock
+//
+// So nobody waits for this lock while he holds one of the others. Frames, seeks, scrolling and the view's getters never
+// wait for it at all, but for two frames: the one that ends a reorder, and the one that ends a turn while editing. Both
+// let go of the view's lock first.
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "foundation/unknown.h"
+
+// Recursive.
+class ProjectLock {
+public:
+    void lock();
+    // For the provider's threads, who take it again and again: everybody else who waits goes first.
+    void lockLast();
+    void unlock();
+    bool isMine() const;
+
+    // Drops a reference to something of the document under this lock, without waiting for it: whoever holds the lock
+    // next does it. For frames, which may neither wait nor release.
+    template <class T>
+    void releaseLater(CKVAutoPtr<T> reference) {
+        if (T* object = reference.Detach()) later({object, [](void* held) { static_cast<T*>(held)->Release(); }});
+    }
+
+private:
+    friend class ProjectPause;
+    friend class BookKept;
+
+    struct Reference {
+        void* object;
+        void (*release)(void* object);
+    };
+    void later(Reference reference);
+
+    mutable std::mutex m_mutex;  // for all below, and only for moments
+    std::condition_variable m_free;
+    std::thread::id m_holder;
+    int m_depth = 0;
+    int m_waiting = 0;  // not counting those who go last
+    int m_kept = 0;
+    std::vector<Reference> m_references;
+};
+
+ProjectLock& projectLock();
+
+class ProjectGuard {
+public:
+    enum Turn { kNext, kLast };
+    explicit ProjectGuard(Turn turn = kNext) { turn == kLast ? projectLock().lockLast() : projectLock().lock(); }
+    ~ProjectGuard() { projectLock().unlock(); }
+    ProjectGuard(const ProjectGuard&) = delete;
+    ProjectGuard& operator=(const ProjectGuard&) = delete;
+};
+
+// Lets go of the lock, however often it was taken, and has it back at the end of the scope.
+class ProjectPause {
+public:
+    ProjectPause();
+    ~ProjectPause();
+    ProjectPause(const ProjectPause&) = delete;
+    ProjectPause& operator=(const ProjectPause&) = delete;
+
+private:
+    int m_depth;
+};
+
+// Keeps the book and the order of its pages while the application is called in the middle of work on them: during an
+// export, and while it is asked for faces. Made and ended under the lock. Whoever would create, reload, insert, remove,
+// move or export asks active() under the lock, and gives his neutral answer when it is true.
+class BookKept {
+public:
+    BookKept();
+    ~BookKept();
+    BookKept(const BookKept&) = delete;
+    BookKept& operator=(const BookKept&) = delete;
+
+    static bool active();
+};
