@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Kv4Prj/framework/framework.h"
+#include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/layout/area/one_step.h"
 #include "foundation/paths.h"
 
@@ -14,16 +15,19 @@ IKVFileInfoCache* fileInfo() { return GetAppFrameWork() ? GetAppFrameWork()->Get
 
 IKvPrjObjSmartPhotoLayout::Photos s_VecFile2VecFileCell(const std::vector<CQuvStringW>& paths) {
     IKvPrjObjSmartPhotoLayout::Photos photos;
-    for (const CQuvStringW& path : paths)
+    for (const CQuvStringW& path : paths) {
         if (const __tag_size size = uprightSizeOf(path); size.cx > 0 && size.cy > 0)
             photos.push_back({path, size.cx, size.cy});
+        else
+            logLeftOut(path, "unreadable");
+    }
     return photos;
 }
 
-void reportProgress(const CQuvStringW& photo) {
+void reportProgress(const char16_t* step, const CQuvStringW& photo) {
     constexpr uint32_t kFillingPhotos = 4;
     if (IKv4FrameWork* framework = GetAppFrameWork())
-        framework->SetFillProgressInfo(kFillingPhotos, -1, u"IDD_FILL_USERPHOTO_FILENAME", PathFindFileName(photo));
+        framework->SetFillProgressInfo(kFillingPhotos, -1, step, PathFindFileName(photo));
 }
 
 }  // namespace
@@ -33,7 +37,9 @@ __tag_size uprightSizeOf(const CQuvStringW& path) {
 }
 
 int32_t CKvPrjSmartPhotoLayoutObj::AddImageFiles(const Paths& paths, IKVUndoRedoNode** undo, uint32_t flags) {
-    return AddImageFiles(s_VecFile2VecFileCell(paths), undo, flags);
+    const Photos photos = s_VecFile2VecFileCell(paths);
+    // An empty list would clear the area.
+    return photos.empty() && !paths.empty() ? 0 : AddImageFiles(photos, undo, flags);
 }
 
 int32_t CKvPrjSmartPhotoLayoutObj::AppendFiles(const Paths& paths, IKVUndoRedoNode** undo, uint32_t flags) {
@@ -84,15 +90,20 @@ bool CKvPrjSmartPhotoLayoutObj::_AddImageFiles(const Photos& photos) {
     wrapPage(page)->QueryUserImgObjs(cells);
     const uint32_t alignment = alignmentFor(photos);
     // Paired from the end: of too many photos, the first ones stay out.
-    for (size_t left = std::min(photos.size(), cells.size()), i = 1; i <= left; ++i) {
+    const size_t pairs = std::min(photos.size(), cells.size());
+    for (size_t i = 1; i <= pairs; ++i) {
         IKvPrjObjBase& cell = *cells[cells.size() - i];
         const CQuvStringW& photo = photos[photos.size() - i].path;
-        reportProgress(photo);
+        reportProgress(u"IDD_FILL_USERPHOTO_FILENAME", photo);
         cell.SetLayerFileName(photo, 1);
+        // A locked frame was copied with its lock and its own photo.
         if (!shows(cell, photo)) return false;
+        reportProgress(u"IDD_FILLPHOTO_FACEDETECT", photo);
         if (alignment) PH::AlignLayer2Mask(cell.GetUserImgObj(), alignment);
     }
-    return install(page);
+    if (!install(page)) return false;
+    for (size_t i = 0; i < photos.size() - pairs; ++i) logLeftOut(photos[i].path, "the layout has no cell for it");
+    return true;
 }
 
 // Only a single photo in a cell of another shape has an edge to be aligned to.

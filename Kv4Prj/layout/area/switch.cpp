@@ -23,7 +23,7 @@ int32_t cellsOn(IPage* page) {
 // Shows the photo behind the page, or takes the one away that is there. The old background stays whole for undo nodes.
 bool changeBackground(IKv4PrjPage& page, const CQuvStringW& photo, bool right) {
     IObject* holder = page.GetBackgroundPlObj();
-    if (!holder) return true;
+    if (!holder) return false;
     const auto old = share(PH::GetPlPage(holder));
     if (!holder->SetPLPage(adopt(PH::CopyPePage(old)))) return false;
     if (!KVPRJ::SetBackground4KVPageEx(&page, nullptr, photo.IsEmpty() ? nullptr : photo, nullptr, right)) {

@@ -1,0 +1,90 @@
+// Another layout, or other frames, for the photos that are there.
+
+#include "Kv4Prj/layout/area/test_area.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+class ChangedArea : public PhotoArea {
+protected:
+    // With three photos, on a page of its own with a foreground and a background.
+    ChangedArea() {
+        shop.create();
+        bookPage = adopt(shop.book()->CreateEmptySmartPage(0, 0, nullptr));
+        area = adopt(bookPage->QuerySmartPhotoLayoutObj(CKv4PrjFactory::GetInst(), 1, nullptr));
+        area->SetThemeLayout(0);
+        area->SetLayoutAlgorithm(kGridLayoutId);
+        photos = makePhotos(3);
+        add(photos);
+    }
+    CQuvStringW photoBehind() {
+        const auto background = adopt(bookPage->QueryBgSpreadObj());
+        return background && background->IsUserImg() ? layerFileOf(*background) : CQuvStringW();
+    }
+    CKVAutoPtr<IObject> frameOf(const std::string& object) {
+        const std::string file = shop.folder / "frames.prj";
+        EXPECT_EQ(writeProject(file, bookSource("@page(frames, " + object + ")")), "");
+        return adopt(PH::CopyObj(PH::GetSub(PH::GetSubPage(adopt(OpenPeprj(wide(file))), 0), 0)));
+    }
+
+    BookPagePtr bookPage;
+    Files photos;
+};
+
+struct PhotoBehindCells final : IKVLayoutEntity {
+    static constexpr char16_t kId[] = u"Photo behind cells";
+    CQuvStringW GetID() override { return kId; }
+    CQuvStringW GetDescription() override {
+        return CQuvStringW(u"<l><UserImgAsBackground>1</UserImgAsBackground><Smart>1</Smart><LayoutGUID>") +
+               kGridLayoutId + u"</LayoutGUID></l>";
+    }
+};
+
+}  // namespace
+
+TEST_F(ChangedArea, MovesItsFirstPhotoBehindTheCellsAndBack) {
+    PhotoBehindCells layout;
+    ASSERT_EQ(s_GetDsgCntMgr()->AddLayout(&layout, 0), 1);
+    ASSERT_EQ(area->ApplLayoutAlgorithm(layout.kId, 0), 1);
+    EXPECT_EQ(photoBehind(), photos[0]);
+    EXPECT_EQ(shown(), (Files{photos[1], photos[2]}));
+    EXPECT_EQ(area->GetLayoutAlgorithm(), layout.kId);
+
+    EXPECT_EQ(area->ApplLayoutAlgorithm(layout.kId, 0), 1) << "it is that one already";
+    EXPECT_EQ(shown(), (Files{photos[1], photos[2]}));
+
+    ASSERT_EQ(area->ApplLayoutAlgorithm(kWindmillLayoutId, 0), 1);
+    EXPECT_TRUE(photoBehind().IsEmpty());
+    EXPECT_EQ(shown(), (Files{photos[1], photos[2], photos[0]}));
+}
+
+TEST_F(ChangedArea, KeepsItsPhotosWhenALayoutHasNoPlaceForThem) {
+    IPage* before = area->GetPhotoLayoutPePage();
+    EXPECT_EQ(area->ApplLayoutAlgorithm(u"no such layout", 0), 0);
+    const auto twoCells = adopt(PH::CopyPePage(before));
+    twoCells->RemoveObject(PH::GetSub(twoCells, 0));
+    area->SetLayoutAlgorithm({});
+    EXPECT_EQ(area->ApplPLLayoutPage(twoCells), 0);
+    EXPECT_EQ(area->ApplPLLayoutPage(nullptr), 0);
+    EXPECT_EQ(area->GetPhotoLayoutPePage(), before);
+    EXPECT_EQ(shown(), photos);
+}
+
+TEST_F(ChangedArea, GivesEveryCellAnotherFrame) {
+    const std::vector<tagDRECT> places = cells();
+    const auto frame = frameOf("@parent(fr, @child(image, 0, 900, 700))");
+    IKVUndoRedoNode* undo = nullptr;
+    ASSERT_EQ(area->SetImgFrame(frame, &undo), 1);
+    const UndoPtr held = adopt(undo);
+    EXPECT_EQ(shown(), photos);
+    for (size_t i = 0; i < places.size(); ++i) {
+        EXPECT_TRUE(isAbout(cells()[i], places[i], 1)) << i;
+        EXPECT_EQ(objectOf(adopt(area->QuerySubObj(i)))->GetObjectCount(), 1) << i;
+    }
+    held->Undo();
+    EXPECT_EQ(objectOf(adopt(area->QuerySubObj(0)))->GetObjectCount(), 0);
+
+    area->SetThemeLayout(1);
+    EXPECT_EQ(area->SetImgFrame(frame, nullptr), 0) << "a theme has its own frames";
+}
