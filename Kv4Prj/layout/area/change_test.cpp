@@ -85,6 +85,49 @@ TEST_F(ChangedArea, GivesEveryCellAnotherFrame) {
     held->Undo();
     EXPECT_EQ(objectOf(adopt(area->QuerySubObj(0)))->GetObjectCount(), 0);
 
+    ASSERT_EQ(area->SetImgCutter(photos[0], nullptr), 1);
+    EXPECT_EQ(shown(), photos);
+    EXPECT_TRUE(isAbout(cells()[2], places[2], 1));
+
     area->SetThemeLayout(1);
     EXPECT_EQ(area->SetImgFrame(frame, nullptr), 0) << "a theme has its own frames";
+}
+
+TEST_F(ChangedArea, MakesFramesOfAPaper) {
+    std::filesystem::create_directories(shop.folder / "PETemplate");
+    const std::string cell = "@cell(0, 0, 1, 1) ", general = "@parent(general, @child(image, 0, 900, 700))";
+    ASSERT_EQ(writeProject(shop.folder / "PETemplate/Material.tlb",
+                           bookSource("@page(frames, " + cell + cell + cell + cell + cell + general + ")")),
+              "");
+    const std::vector<tagDRECT> places = cells();
+    const auto paper = frameOf("@paper()");
+    ASSERT_EQ(area->SetImgFrameUsePaper(paper, nullptr), 1);
+    EXPECT_EQ(shown(), photos);
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto frame = adopt(area->QuerySubObj(i));
+        EXPECT_TRUE(isAbout(rectOf(frame->GetPeObj()), places[i], 1)) << i;
+        EXPECT_EQ(layerFileOf(*wrapPlainly(frame->GetPeObj())), wide(shop.folder / "paper.jpg")) << i;
+    }
+}
+
+// What is kept with the page and what is kept with the object; and nothing is kept with the wrapper.
+TEST_F(ChangedArea, IsOneForAllItsWrappers) {
+    const AreaPtr other = adopt(bookPage->QuerySmartPhotoLayoutObj(nullptr, 0, nullptr));
+    area->SetMargin({10, 20, 30, 40});
+    __tag_rect margin{};
+    EXPECT_EQ(other->GetMargin(margin), 1);
+    EXPECT_EQ(margin, (__tag_rect{10, 20, 30, 40}));
+    area->SetSmartManualMode(5);
+    EXPECT_EQ(other->IsSmartManualMode(), 1);
+    EXPECT_EQ(other->Actived(), nullptr);
+    area->SetEditSubObj(1);
+    EXPECT_EQ(other->Actived(), bookPage->GetPePage()) << "to be drawn again";
+    EXPECT_EQ(area->GetEditSubObj(), 0);
+    EXPECT_EQ(area->EqualConent(other), 1);
+
+    ASSERT_TRUE(area->GetPeObj()->SetPLPage(nullptr));
+    EXPECT_EQ(other->GetMargin(margin) + other->SetMargin(margin) + other->SetLayoutAlgorithm(kGridLayoutId), 0);
+    EXPECT_EQ(other->GetSubObjCount(), 0);
+    EXPECT_EQ(other->QuerySubObj(0), nullptr);
+    EXPECT_EQ(other->ReplaceContent(nullptr, nullptr, nullptr, 0), 0);
 }

@@ -109,9 +109,9 @@ TEST_F(PhotoArea, CoversItselfWithASinglePhotoThatShallBeItsBackground) {
 }
 
 TEST_F(PhotoArea, FitsItsCellsIntoAnotherSize) {
-    const Files photos = makePhotos(3);
-    add(photos);
+    add(makePhotos(3));
     const std::vector<tagDRECT> before = cells();
+    reload();
     area->PostSizeChanged();
     ASSERT_EQ(cells().size(), 3u);
     for (size_t i = 0; i < 3; ++i) EXPECT_TRUE(isAbout(cells()[i], before[i], 0.5)) << i;

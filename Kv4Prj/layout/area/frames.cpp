@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Kv4Prj/layout/area/area.h"
+#include "foundation/paths.h"
 
 using namespace ProjectEngine;
 
@@ -18,9 +19,14 @@ void takeRights(IObject* object, IObject* model) {
     to->SetCanRotate(from->CanRotate());
 }
 
+// Without its photo: the new cells are empty as a rule, and then need not open a file each.
 CKVAutoPtr<IObject> frameOf(IPage* page) {
-    for (int32_t i = page ? page->GetObjectCount() - 1 : -1; i >= 0; --i)
-        if (IObject* cell = PH::GetSub(page, i); wrapOuter(cell)->IsUserImg()) return share(cell);
+    for (int32_t i = page ? page->GetObjectCount() - 1 : -1; i >= 0; --i) {
+        if (!wrapOuter(PH::GetSub(page, i))->IsUserImg()) continue;
+        auto frame = adopt(PH::CopyObj(PH::GetSub(page, i)));
+        wrapOuter(frame)->SetLayerFileName(CKvPath::GetDemoPicFile());
+        return frame;
+    }
     return {};
 }
 
@@ -44,12 +50,13 @@ std::vector<NewCell> replaceCells(IPage& page, bool visibleOnly, const MakeCell&
         const CellPlace place = s_GetFrameObjDrect(*old);
         const CQuvStringW photo = layerFileOf(*oldCell);
         const auto object = adopt(make(*oldCell));
-        if (!PH::DoReplaceObj(&page, old, object)) return {};
+        if (!object) return {};
         takeRights(object, old);
         auto cell = wrapOuter(object);
         cell->SetLayerFileName(photo);
         if (ILayer* layer = PH::GetLayer(object)) layer->FitOut();
         const bool showsItsPhoto = shows(*cell, photo);
+        if (!PH::DoReplaceObj(&page, old, object)) return {};
         cells.push_back({std::move(cell), place, showsItsPhoto});
     }
     return cells;

@@ -32,6 +32,17 @@ protected:
         CPETransInfoHelper::SetImgObjRect(area->GetPeObj(), {-width / 2, -height / 2, width / 2, height / 2});
     }
 
+    // A file keeps no paper: whoever loads a page gives it its own.
+    void reload() {
+        const ProjectEngine::tagPaperInfo_v2 paper = paperInfoOf(*page);
+        PH::SetCurPaperAsDesign(page);
+        const auto project = adopt(CKv4PrjFactory::GetInst()->CreatePePrj());
+        ASSERT_TRUE(project->InsertPage(0, page) && project->SaveAs(wide(shop.savedFile())));
+        page = adopt(adopt(OpenPeprj(wide(shop.savedFile())))->RetainPage(0));
+        page->SetPaperInfo(&paper);
+        area = areaOn(page);
+    }
+
     // 0 is 3 : 2, 1 is 2 : 3, and 2 is 2 : 3 as well, but lies on its side in its file.
     Files makePhotos(int count) {
         Files photos;
