@@ -1,0 +1,150 @@
+// From a template and photos to a book, and through a file back to the same book.
+
+#include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/layout/manager.h"
+
+// Until the layout manager is there.
+__attribute__((weak)) IKVDesignLayoutMgr* NewLayoutManager() { return nullptr; }
+__attribute__((weak)) IKVDesignLayoutMgr* s_GetDsgCntMgr() { return nullptr; }
+
+namespace {
+
+struct BookFacts {
+    BookKind kind;
+    const char* outline;
+    __tag_size innerPage, outside;
+    bool window;
+    __tag_size onScreen;
+};
+
+constexpr BookFacts kBooks[] = {
+    {BookKind::Printed, "Sf111111b", {2475, 2475}, {4923, 2475}, false, {1280, 640}},
+    {BookKind::Hard, "Ff11111110bB", {2400, 2400}, {2475, 2550}, false, {1320, 680}},
+    {BookKind::Window, "Ff11111110bB", {2400, 2400}, {2475, 2550}, true, {1320, 680}},
+    {BookKind::LayFlat, "1111111", {4800, 2400}, {}, false, {1280, 640}},
+};
+
+std::string nameOf(BookKind kind) { return "kind " + std::to_string(uint32_t(kind)); }
+
+std::vector<CQuvStringW> photosInOrder(IKv4BookPrj& book) {
+    std::vector<CQuvStringW> photos;
+    for (int32_t index = 0; index < book.GetKvPageCount(); ++index)
+        for (const CQuvStringW& photo : photosOf(*pageAt(book, index))) photos.push_back(photo);
+    return photos;
+}
+
+void expectFacts(BookShop& shop, const BookFacts& facts) {
+    IKv4BookPrj& book = *shop.book();
+    EXPECT_EQ(outlineOf(book), facts.outline);
+    EXPECT_EQ(photosOf(book), shop.photos);
+    EXPECT_EQ(photosInOrder(book), shop.photos);
+    for (const BookPagePtr& page : innerPagesOf(book)) EXPECT_EQ(page->GetFullSize(), facts.innerPage);
+    if (facts.outside.cx > 0) {
+        EXPECT_EQ(pageAt(book, 0)->GetFullSize(), facts.outside);
+    }
+    EXPECT_EQ(PH::FindObjByID(pageAt(book, 0)->GetPePage(), "coverwhole") != nullptr, facts.window);
+    EXPECT_EQ(book.IsCoverHasHole() != 0, facts.window);
+
+    __tag_size size, distance;
+    ASSERT_TRUE(shop.framework->GetDisplaySize(1280, 800, &size, &distance, facts.kind == BookKind::LayFlat));
+    EXPECT_EQ(size, facts.onScreen);
+}
+
+}  // namespace
+
+TEST(CreatedBook, HasItsProductsPagesAndAllPhotos) {
+    for (const BookFacts& facts : kBooks) {
+        SCOPED_TRACE(nameOf(facts.kind));
+        BookShop shop({.kind = facts.kind});
+        ASSERT_NE(shop.create(), nullptr);
+        expectFacts(shop, facts);
+        ASSERT_NE(shop.reload(), nullptr);
+        expectFacts(shop, facts);
+    }
+}
+
+namespace {
+
+// All that a reader of the book sees.
+struct Seen {
+    std::string outline;
+    std::vector<CQuvStringW> photos;
+    std::vector<ProjectEngine::tagTransInfo> placements;
+    std::vector<Picture> pages;
+};
+
+Seen look(BookShop& shop) {
+    IKv4BookPrj& book = *shop.book();
+    Seen seen = {outlineOf(book), photosInOrder(book), {}, {}};
+    for (int32_t index = 0; index < book.GetKvPageCount(); ++index) {
+        for (const auto& cell : cellsOf(*pageAt(book, index)))
+            for (ProjectEngine::IPEType* node :
+                 {static_cast<ProjectEngine::IPEType*>(cell->GetPeObj()),
+                  static_cast<ProjectEngine::IPEType*>(PH::GetLayer(cell->GetUserImgObj()))})
+                seen.placements.push_back(placementOf(node));
+        seen.pages.push_back(pictureOf(shop, index, 200));
+    }
+    return seen;
+}
+
+void expectSame(const Seen& before, const Seen& after) {
+    EXPECT_EQ(after.outline, before.outline);
+    EXPECT_EQ(after.photos, before.photos);
+    ASSERT_EQ(after.placements.size(), before.placements.size());
+    for (size_t index = 0; index < before.placements.size(); ++index) {
+        const ProjectEngine::tagTransInfo &a = before.placements[index], &b = after.placements[index];
+        for (const auto& [was, is] : {std::pair(a.dx, b.dx), {a.dy, b.dy}, {a.rx, b.rx}, {a.ry, b.ry}, {a.rot, b.rot}})
+            EXPECT_NEAR(is, was, 1e-6 + std::abs(was) * 1e-6) << "placement " << index;
+    }
+    ASSERT_EQ(after.pages.size(), before.pages.size());
+    for (size_t index = 0; index < before.pages.size(); ++index)
+        EXPECT_LE(meanDistance(before.pages[index], after.pages[index]), 2) << "page " << index;
+}
+
+// As a finger does it: the photo moves and grows inside its frame.
+void cropFirstPhoto(IKv4BookPrj& book) {
+    for (int32_t index = 0; index < book.GetKvPageCount(); ++index)
+        for (const auto& cell : cellsOf(*pageAt(book, index))) {
+            ProjectEngine::ILayer* photo = PH::GetLayer(cell->GetUserImgObj());
+            ASSERT_TRUE(zoom(photo, 1.5));
+            ProjectEngine::tagTransInfo placement = placementOf(photo);
+            placement.dx += placement.rx * 0.1;
+            ASSERT_TRUE(place(photo, placement));
+            return;
+        }
+    ADD_FAILURE() << "no photo";
+}
+
+}  // namespace
+
+TEST(ReloadedBook, IsTheBookThatWasSaved) {
+    for (const BookKind kind : {BookKind::Printed, BookKind::Hard, BookKind::Window, BookKind::LayFlat,
+                                BookKind::PrintedFront, BookKind::PrintedSides}) {
+        SCOPED_TRACE(nameOf(kind));
+        BookShop shop({.kind = kind, .cells = {1, 2, 1, 3}, .markedPhotos = true});
+        ASSERT_NE(shop.create(), nullptr);
+        cropFirstPhoto(*shop.book());
+        const Seen saved = look(shop);
+        for (int round = 0; round < 2; ++round) {
+            ASSERT_NE(shop.reload(), nullptr);
+            expectSame(saved, look(shop));
+        }
+    }
+}
+
+TEST(ReloadedBook, GrowsByTheTemplatesPages) {
+    for (const BookFacts& facts : kBooks) {
+        SCOPED_TRACE(nameOf(facts.kind));
+        BookShop shop({.kind = facts.kind});
+        ASSERT_NE(shop.create(), nullptr);
+        ASSERT_NE(shop.reload(), nullptr);
+        for (int page = 0; page < 10; ++page) {
+            const BookPagePtr added = adopt(GetModInternal()->CreateBookPage(0, 0));
+            ASSERT_TRUE(added);
+            EXPECT_TRUE(added->IsInner());
+            EXPECT_EQ(cellsOf(*added).size(), 1u);
+            EXPECT_TRUE(photosOf(*added).empty());
+            EXPECT_EQ(added->GetFullSize(), facts.innerPage);
+        }
+    }
+}
