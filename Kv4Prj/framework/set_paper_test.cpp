@@ -1,0 +1,149 @@
+// Another product under a book, and what is checked before it is printed.
+
+#include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/framework/test_pages.h"
+
+namespace {
+
+constexpr uint32_t kNoProduct = 999;
+
+struct SetPaper : testing::Test {
+    // The tool on the current book.
+    int32_t change(BookShop& shop, uint32_t product, int32_t (IDoToolBase::*entry)(uintptr_t, intptr_t) = nullptr) {
+        paper = KV4_PAPER();
+        paper.specId = product;
+        paper.width = paper.height = 6;
+        const auto tool = shop.tool<IDoToolBase>(IID_Kv4DoSetPaper);
+        const auto address = reinterpret_cast<uintptr_t>(&paper);
+        const auto book = reinterpret_cast<intptr_t>(static_cast<IKv4Prj*>(shop.book()));
+        auto* undo = reinterpret_cast<IKVUndoRedoNode*>(this);
+        const int32_t done = entry ? (tool.get()->*entry)(address, book) : tool->Do(address, book, &undo);
+        EXPECT_EQ(undo, reinterpret_cast<IKVUndoRedoNode*>(this)) << "no undo node comes back";
+        return done;
+    }
+    int32_t change(BookShop& shop, BookKind kind, int32_t (IDoToolBase::*entry)(uintptr_t, intptr_t) = nullptr) {
+        return change(shop, static_cast<uint32_t>(kind), entry);
+    }
+
+    KV4_PAPER paper;
+};
+
+}  // namespace
+
+TEST_F(SetPaper, GivesTheBookTheCoverOfItsNewProduct) {
+    const struct {
+        BookKind from, to;
+        const char* outline;
+    } cases[] = {
+        {BookKind::Printed, BookKind::Hard, "Ff111111bB"},  {BookKind::Hard, BookKind::Printed, "Sf11111110b"},
+        {BookKind::Printed, BookKind::Tall, "Sf111111b"},   {BookKind::Window, BookKind::Hard, "Ff11111110bB"},
+        {BookKind::Hard, BookKind::Window, "Ff11111110bB"},
+    };
+    for (const auto& [from, to, outline] : cases) {
+        SCOPED_TRACE(std::to_string(uint32_t(from)) + " to " + std::to_string(uint32_t(to)));
+        BookShop shop({.kind = from});
+        ASSERT_NE(shop.create(), nullptr);
+        EXPECT_EQ(change(shop, to), 1);
+        EXPECT_EQ(outlineOf(*shop.book()), outline);
+        EXPECT_EQ(shop.book()->GetProductID(), uint32_t(to));
+        EXPECT_EQ(paper.height, to == BookKind::Tall ? 10 : 8);
+        EXPECT_EQ(PH::FindObjByID(pageAt(*shop.book(), 0)->GetPePage(), "coverwhole") != nullptr,
+                  to == BookKind::Window);
+    }
+}
+
+TEST_F(SetPaper, OfAnUnknownProductKeepsTheCover) {
+    BookShop shop;
+    ASSERT_NE(shop.create(), nullptr);
+    const std::string before = outlineOf(*shop.book());
+    EXPECT_EQ(change(shop, kNoProduct), 1);
+    EXPECT_EQ(outlineOf(*shop.book()), before);
+    EXPECT_EQ(shop.book()->GetProductID(), uint32_t(BookKind::Printed));
+    EXPECT_EQ(adopt(shop.book()->QueryInnerPage(0))->GetFullSize(), (__tag_size{1800, 1800}));
+}
+
+TEST_F(SetPaper, MayLeaveTheCoverAlone) {
+    BookShop shop;
+    ASSERT_NE(shop.create(), nullptr);
+    EXPECT_EQ(change(shop, BookKind::Hard, &IDoToolBase::DoForNoCover), 1);
+    EXPECT_EQ(outlineOf(*shop.book()), "Sf111111b");
+    EXPECT_EQ(shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)->Do(0, 0, nullptr), 0);
+}
+
+TEST_F(SetPaper, KeepsTheNumberOfPagesWithinTheProducts) {
+    BookShop shop({.photos = 18, .minPages = 4, .maxPages = 10});
+    // The book is older than the limits.
+    const auto limited = [&](int32_t pages, int32_t (IDoToolBase::*entry)(uintptr_t, intptr_t)) {
+        EXPECT_NE(shop.create(), nullptr);
+        while (shop.book()->GetInnerPagesCount() > pages) shop.book()->RemoveInnerpage(0);
+        while (shop.book()->GetInnerPagesCount() < pages) {
+            const BookPagePtr first = adopt(shop.book()->QueryInnerPage(0));
+            shop.book()->InsertInnerPage(-1, cloneOf(*first));
+        }
+        change(shop, BookKind::Printed, entry);
+        return shop.book()->GetInnerPagesCount();
+    };
+    EXPECT_EQ(limited(14, nullptr), 10);
+    EXPECT_EQ(limited(14, &IDoToolBase::DoForCoverFirst), 14);
+    EXPECT_EQ(limited(2, nullptr), 2);
+    EXPECT_EQ(limited(0, nullptr), 4);
+    EXPECT_EQ(limited(2, &IDoToolBase::DoForV3), 4);
+}
+
+TEST_F(SetPaper, NotesTheSizeOfSpreads) {
+    for (const BookKind kind : {BookKind::LayFlat, BookKind::Hard}) {
+        BookShop shop({.kind = kind});
+        ASSERT_NE(shop.create(), nullptr);
+        CPEPropertyWrapper& properties = *shop.book()->GetPEPropWrapper();
+        const bool layFlat = kind == BookKind::LayFlat;
+        EXPECT_DOUBLE_EQ(properties.GetPropertyDouble(u"realpaperw", -1), layFlat ? 16 : 0);
+        EXPECT_DOUBLE_EQ(properties.GetPropertyDouble(u"realpaperh", -1), layFlat ? 8 : 0);
+        EXPECT_EQ(properties.GetPropertyInt(u"isButterfly", -1), layFlat);
+    }
+}
+
+TEST_F(SetPaper, LocksThePhotoBehindTheWindowWhileThereIsOne) {
+    BookShop shop({.kind = BookKind::Hard, .cells = {3, 1, 1, 1}});
+    ASSERT_NE(shop.create(), nullptr);
+    const auto firstPage = [&] { return adopt(shop.book()->QueryInnerPage(0)); };
+    const auto mayMove = [&] {
+        const auto cells = cellsOf(*firstPage());
+        const auto placement = adopt(cells.empty() ? nullptr : cells[0]->GetPeObj()->RetainITransform());
+        return placement && placement->CanMove();
+    };
+    ASSERT_EQ(photosOf(*firstPage()).size(), 3u);
+    EXPECT_TRUE(mayMove());
+
+    change(shop, BookKind::Window);
+    EXPECT_EQ(photosOf(*firstPage()), (std::vector{shop.photos[0]}));
+    EXPECT_EQ(firstPage()->GetPropInt(u"PageLayoutType", 0), 1);
+    EXPECT_NE(PH::FindObjByID(firstPage()->AutoGetFgPage(), "Copyright01"), nullptr);
+
+    change(shop, BookKind::Hard);
+    EXPECT_TRUE(mayMove());
+    EXPECT_EQ(PH::FindObjByID(firstPage()->AutoGetFgPage(), "Copyright01"), nullptr);
+}
+
+TEST(PrintCheck, ListsWhatShouldBeLookedAt) {
+    // Photos of 160 x 120 pixels are coarse on paper.
+    BookShop shop({.photos = 3, .cellsFillPage = true});
+    ASSERT_NE(shop.create(), nullptr);
+    const auto check = [&] {
+        std::vector<CheckNode> findings;
+        EXPECT_TRUE(shop.tool<IModulePrjCreate>(IID_Kv4ModulePrjCreate)->GetSafeChecked(findings));
+        std::string text;
+        for (const auto& [kind, page, label] : findings)
+            text += std::to_string(kind) + "@" + std::to_string(page) + "(" + toUtf8(label) + ") ";
+        return text;
+    };
+    EXPECT_EQ(check(), "2@0() 4@0() 2@2(1) 4@2(1) 2@3(2) 4@3(2) ");
+
+    const auto text = adopt(objectFactory()->CreateTextObj());
+    ASSERT_TRUE(pageAt(*shop.book(), 3)->InsertObjInFg(-1, wrapOuter(text)));
+    EXPECT_EQ(check(), "2@0() 4@0() 2@2(1) 4@2(1) 2@3(2) 4@3(2) ") << "a text in the middle";
+    place(text, {.dx = 0.49}, kOffsets);
+    EXPECT_EQ(check(), "2@0() 4@0() 2@2(1) 4@2(1) 2@3(2) 4@3(2) 3@3(2) ");
+
+    cellsOf(*pageAt(*shop.book(), 0))[0]->SetLayerFileName(wide(shop.folder / "demo.jpg"));
+    EXPECT_EQ(check().substr(0, 6), "1@0() ") << "a sample stands where a photo should be";
+}
