@@ -1,0 +1,313 @@
+// What a book gives to others: its share file, its thumbnail, its pages as pictures.
+
+#include <cstring>
+
+#include "Kv4Prj/framework/test_pages.h"
+#include "foundation/file_in_jpeg.h"
+#include "foundation/pack_file.h"
+#include "platform/bytes.h"
+#include "testing/exiftool.h"
+#include "testing/full_disk.h"
+
+namespace {
+
+// The caller's files around one export.
+struct Export : IShareListener {
+    explicit Export(BookShop& shop) : shop(shop) {
+        std::filesystem::create_directories(folder);
+        writePhoto(target, photoPicture(200, 150));
+        before = readFile(target);
+    }
+    void OnShareProgress(int32_t done, int32_t total) override { progress.emplace_back(done, total); }
+
+    std::string sound(const std::string& name) const {
+        writeFile(shop.folder / name, "sound of " + name);
+        return shop.folder / name;
+    }
+    Result run() {
+        const auto text = [](const std::string& path) { return path.empty() ? nullptr : path.c_str(); };
+        return shop.framework->CreateShareFile(text(target), text(folder), 95, kShare320, this, text(intro),
+                                               text(music), text(extra), text(lastCover), sounds);
+    }
+    std::vector<std::string> files() const {
+        std::vector<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator(folder)) names.push_back(entry.path().filename());
+        std::ranges::sort(names);
+        return names;
+    }
+
+    BookShop& shop;
+    std::string folder = shop.folder / "work", target = shop.folder / "share.jpg";
+    std::string intro, music, extra, lastCover;
+    std::vector<PageSound> sounds;
+    std::string before;
+    std::vector<std::pair<int32_t, int32_t>> progress;
+};
+
+}  // namespace
+
+TEST(ShareFile, OfAFailedExportLosesNothing) {
+    struct Case {
+        const char* why;
+        Result result;
+        void (*spoil)(Export& share);
+        BookKind kind = BookKind::Printed;
+    };
+    const Case cases[] = {
+        {"no target", kFailed, [](Export& e) { std::filesystem::remove(e.target); }},
+        {"a target that is no JPEG", kFailed, [](Export& e) { writeFile(e.target, std::string(500, 'x')); }},
+        {"a target of a few bytes", kFailed, [](Export& e) { writeFile(e.target, "\xff\xd8\xff"); }},
+        {"no work folder", kFailed, [](Export& e) { std::filesystem::remove(e.folder); }},
+        {"the target in the work folder", kFailed,
+         [](Export& e) {
+             std::filesystem::rename(e.target, e.folder + "/share.jpg");
+             e.target = e.folder + "/share.jpg";
+         }},
+        {"a target named as the pack", kBadArgument,
+         [](Export& e) {
+             std::filesystem::rename(e.target, e.shop.folder / "share_temp.jpg");
+             e.target = e.shop.folder / "share_temp.jpg";
+         }},
+        {"a missing page sound", kFailed,
+         [](Export& e) {
+             e.sounds.push_back({e.shop.folder / "gone.aac", 3, 5});
+         }},
+        {"a missing music", kFailed, [](Export& e) { e.music = e.shop.folder / "gone.mp3"; }},
+        {"no last cover", kNotReady, [](Export&) {}, BookKind::LayFlat},
+        {"a missing last cover", kNotReady, [](Export& e) { e.lastCover = e.shop.folder / "gone.jpg"; },
+         BookKind::LayFlat},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.why);
+        BookShop shop({.kind = c.kind, .cells = {1, 1}, .photos = 2});
+        ASSERT_NE(shop.create(), nullptr);
+        Export share(shop);
+        share.intro = share.sound("intro.wav");
+        share.music = share.sound("music.wav");
+        share.extra = share.sound("extra");
+        share.sounds = {{share.sound("page.aac"), 2, 7}};
+        const std::vector<std::string> recordings = {share.intro, share.music, share.extra, share.sounds[0].path};
+        c.spoil(share);
+        const std::string target = readFile(share.target);
+        EXPECT_EQ(share.run(), c.result);
+        EXPECT_EQ(readFile(share.target), target);
+        for (const std::string& recording : recordings)
+            EXPECT_EQ(readFile(recording), "sound of " + recording.substr(recording.rfind('/') + 1));
+        if (share.target != shop.folder / "share_temp.jpg") {
+            EXPECT_FALSE(std::filesystem::exists(shop.folder / "share_temp.jpg"));
+        }
+    }
+}
+
+namespace {
+
+// The picture's middle shows the photo of that number; -1 is any other.
+int photoAtCentre(const Picture& picture, int photos) {
+    for (int photo = 0; photo < photos; ++photo)
+        if (hasColor(picture, picture.width / 2, picture.height / 2, BookFiles::colorOf(photo))) return photo;
+    return -1;
+}
+
+std::string numbered(const char* format, int number) {
+    char text[40];
+    std::snprintf(text, sizeof text, format, number);
+    return text;
+}
+
+std::string pixelsOfJpeg(const std::string& path) { return outputOf("djpeg -ppm '" + path + "'"); }
+
+struct ShareRecord {
+    uint32_t size = 1704;
+    uint8_t rest[1700] = {};
+};
+
+struct SharedBook {
+    BookKind kind;
+    std::vector<int> photos;  // at the middle of each page image
+    __tag_size outside;       // the first and the last image
+    std::pair<int32_t, int32_t> lastProgress;
+    bool heroes;
+};
+
+}  // namespace
+
+TEST(ShareFile, CarriesTheWholeBook) {
+    const SharedBook cases[] = {
+        {BookKind::Printed, {0, -1, 1, 2, 3, 4, 5, 6, -1, -1}, {320, 320}, {10, 10}, true},
+        {BookKind::Hard, {-1, -1, 0, 1, 2, 3, 4, 5, 6, -1, -1, -1, -1}, {310, 320}, {13, 13}, false},
+        {BookKind::Window, {-1, -1, 0, 1, 2, 3, 4, 5, 6, -1, -1, -1, -1}, {310, 320}, {13, 13}, false},
+        {BookKind::LayFlat, {0, 0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, -1}, {}, {10, 10}, true},
+    };
+    for (const SharedBook& c : cases) {
+        SCOPED_TRACE(uint32_t(c.kind));
+        BookShop shop({.kind = c.kind, .cellsFillPage = true});
+        ASSERT_NE(shop.create(), nullptr);
+        const int32_t pages = shop.book()->GetKvPageCount();
+        Export share(shop);
+        share.lastCover = shop.folder / "last.jpg";
+        writePhoto(share.lastCover, plainPicture(64, 64, kWhite));
+        const std::string pixels = pixelsOfJpeg(share.target);
+        ASSERT_EQ(share.run(), kOk);
+
+        EXPECT_EQ(pixelsOfJpeg(share.target), pixels);
+        EXPECT_FALSE(std::filesystem::exists(shop.folder / "share_temp.jpg"));
+        EXPECT_EQ(share.progress.back(), c.lastProgress);
+        for (size_t index = 0; index < c.photos.size(); ++index) {
+            const Picture picture = readPhoto(share.folder + numbered("/ScrapBook_%03d.jpg", int(index)));
+            EXPECT_EQ(photoAtCentre(picture, int(shop.photos.size())), c.photos[index]) << "image " << index;
+            // Of a hard cover the back shows twice. A lay-flat book's first and last image are copies of other files.
+            const bool ends = index == 0 || index + 1 == c.photos.size(), hard = c.outside.cx == 310;
+            if (ends && c.kind == BookKind::LayFlat) continue;
+            const __tag_size expected =
+                ends || (hard && index + 2 == c.photos.size()) ? c.outside : __tag_size{320, 320};
+            EXPECT_EQ((__tag_size{picture.width, picture.height}), expected) << "image " << index;
+        }
+        const std::string info = readFile(share.folder + "/info.ini");
+        EXPECT_NE(info.find(numbered("FileCount=%d\n", int(c.photos.size()))), info.npos) << info;
+        EXPECT_EQ(info.find("hero3=HeroImage3.jpg") != info.npos, c.heroes);
+        EXPECT_EQ(std::filesystem::exists(share.folder + "/HeroImage3.jpg"), c.heroes);
+
+        // The pack inside is the folder, byte for byte.
+        alignas(FOJ::_tagInsertHeader) ShareRecord record;
+        const std::string pack = shop.folder / "pack", unpacked = shop.folder / "unpacked";
+        std::filesystem::create_directories(unpacked);
+        ASSERT_TRUE(
+            FOJ::GetFileOnJpg(wide(share.target), wide(pack), reinterpret_cast<FOJ::_tagInsertHeader*>(&record)));
+        ASSERT_EQ(CKVPackFile().UnPack(wide(pack), wide(unpacked)), 0);
+        for (const std::string& name : share.files())
+            EXPECT_EQ(readFile(unpacked + "/" + name), readFile(share.folder + "/" + name)) << name;
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(unpacked), {}), std::ssize(share.files()));
+        const auto* bytes = reinterpret_cast<const uint8_t*>(&record);
+        EXPECT_EQ(loadLittle32(bytes), 1704u);
+        EXPECT_EQ(loadLittle32(bytes + 12), uint32_t(pages) + 1);
+        std::u16string path;
+        for (size_t at = 536; loadLittle16(bytes + at) != 0; at += 2) path += char16_t(loadLittle16(bytes + at));
+        EXPECT_EQ(toUtf8(path), share.target);
+    }
+}
+
+TEST(ShareFile, IsDescribed) {
+    // Cells that the template leaves to the application, which animates them.
+    BookShop shop({.cells = {0, 0, 0, 0}, .onEveryPage = R"(objt{ name{walk} otyp{#2} tran{@m(1/2400, 1/2400, 0, 0)}
+        subs{ imgi{} rctm{ tran{@m(900, 600, 0, 0)} } } })"});
+    shop.photos[1] = shop.addPhoto("\xE6\xB5\xB7\xE8\xBE\xB9.jpg", 1);
+    ASSERT_NE(shop.create(), nullptr);
+    Export share(shop);
+    share.intro = share.sound("intro.wav");
+    share.music = share.sound("music.wav");
+    share.extra = share.sound("extra");
+    share.sounds = {{share.sound("page.aac"), 3, 7}, {"", 4, 8}};
+    ASSERT_EQ(share.run(), kOk);
+
+    EXPECT_EQ(readFile(share.folder + "/info.ini"), R"([FileInfo]
+ModuleID=91
+HasSpeadCover=1
+HasChangeCover2Page=1
+HasInCover=1
+IsButterfly=0
+IsCardForMergeFullOnePage=0
+CardCoverW=0.000000
+CardCoverH=0
+IsQBook=0
+[FileList]
+SoundFile=intro.mp3
+MusicFile=music.mp3
+File001=ScrapBook_000.jpg
+File002=ScrapBook_001.jpg
+File003=ScrapBook_002.jpg
+File004=ScrapBook_003.jpg
+File005=ScrapBook_004.jpg
+File006=ScrapBook_005.jpg
+File007=ScrapBook_006.jpg
+File008=ScrapBook_007.jpg
+File009=ScrapBook_008.jpg
+File010=ScrapBook_009.jpg
+FileCount=10
+hero1=HeroImage1.jpg
+hero2=HeroImage2.jpg
+hero3=HeroImage3.jpg
+[PageSound]
+SoundFile_3=sound_3.aac
+SoundDuration_3=7
+)");
+    EXPECT_EQ(readFile(share.folder + "/intro.mp3"), "sound of intro.wav");
+    EXPECT_EQ(readFile(share.folder + "/sound_3.aac"), "sound of page.aac");
+    for (const std::string& handedOver : {share.intro, share.music, share.extra, share.sounds[0].path})
+        EXPECT_FALSE(std::filesystem::exists(handedOver)) << handedOver;
+
+    const std::string json = share.folder + "/animation.json";
+    EXPECT_EQ(outputOf("jq -c '[.animationlist[].pidlist[0]]' '" + json + "'"),
+              "[\"5\",\"7\",\"9\",\"11\",\"13\",\"15\"]\n");
+    EXPECT_NE(outputOf("jq '.' '" + json + "'").find("\xE6\xB5\xB7\xE8\xBE\xB9.jpg"), std::string::npos);
+}
+
+TEST(ShareFile, HoldsNothingOfAnEarlierExport) {
+    BookShop shop({.photos = 12});
+    ASSERT_NE(shop.create(), nullptr);
+    Export first(shop);
+    first.music = first.sound("music.wav");
+    first.sounds = {{first.sound("page.aac"), 11, 7}};
+    ASSERT_EQ(first.run(), kOk);
+    writeFile(first.folder + "/.new-left", "by a killed export");
+    writeFile(first.folder + "/notes.txt", "the user's own");
+
+    shop.photos.resize(2);
+    ASSERT_NE(shop.create(), nullptr);
+    Export second(shop);
+    ASSERT_EQ(second.run(), kOk);
+    std::vector<std::string> expected = {"HeroImage1.jpg", "HeroImage2.jpg", "HeroImage3.jpg", "info.ini", "notes.txt"};
+    for (int32_t image = 0; image <= shop.book()->GetKvPageCount(); ++image)
+        expected.push_back(numbered("ScrapBook_%03d.jpg", image));
+    std::ranges::sort(expected);
+    EXPECT_EQ(second.files(), expected);
+}
+
+// The recordings may lie in the work folder already, under the names that they shall have there.
+TEST(ShareFile, TakesSoundsFromTheWorkFolder) {
+    BookShop shop({.photos = 2});
+    ASSERT_NE(shop.create(), nullptr);
+    Export share(shop);
+    share.intro = share.folder + "/intro.mp3";
+    share.sounds = {{share.folder + "/sound_1.aac", 1, 5}, {share.folder + "/recorded.aac", 2, 5}};
+    writeFile(share.intro, "intro");
+    writeFile(share.sounds[0].path, "first");
+    writeFile(share.sounds[1].path, "second");
+    ASSERT_EQ(share.run(), kOk);
+    EXPECT_EQ(readFile(share.intro) + readFile(share.sounds[0].path) + readFile(share.folder + "/sound_2.aac"),
+              "introfirstsecond");
+}
+
+TEST(Thumbnail, ShowsTheFirstPhotoOrTheCover) {
+    const std::pair<BookKind, Rgb> cases[] = {{BookKind::Printed, BookFiles::colorOf(0)},
+                                              {BookKind::Hard, kTextureColor},
+                                              {BookKind::Window, kTextureColor},
+                                              {BookKind::LayFlat, BookFiles::colorOf(0)}};
+    for (const auto& [kind, color] : cases) {
+        BookShop shop({.kind = kind, .photos = 3});
+        ASSERT_NE(shop.create(), nullptr);
+        shop.framework->SaveThumbnail(wide(shop.folder / "thumb.jpg"));
+        const Picture thumb = readPhoto(shop.folder / "thumb.jpg");
+        EXPECT_LE(std::max(thumb.width, thumb.height), 320);
+        EXPECT_EQ(thumb.height, 320) << uint32_t(kind);
+        EXPECT_TRUE(hasColor(thumb, thumb.width / 8, thumb.height / 8, color)) << uint32_t(kind);
+    }
+}
+
+TEST(FitInSize, KeepsTheRatioInsideTheBox) {
+    const struct {
+        __tag_size box, source, expected;
+    } cases[] = {
+        {{320, 320}, {2000, 1000}, {320, 160}},
+        {{640, 640}, {1001, 1000}, {640, 639}},
+        {{100, 50}, {30, 60}, {25, 50}},
+        {{100, 100}, {0, 5}, {0, 0}},
+        {{100, 100}, {-1, 5}, {0, 0}},
+        {{100, 100}, {100000, 1}, {100, 1}},
+        {{60000, 70000}, {60000, 70000}, {60000, 70000}},
+    };
+    for (const auto& [box, source, expected] : cases) {
+        __tag_size fit = {-1, -1};
+        CKv4FrameWork::getFitInSize(box.cx, box.cy, source.cx, source.cy, fit.cx, fit.cy);
+        EXPECT_EQ(fit, expected) << source.cx << " x " << source.cy;
+    }
+}
