@@ -50,14 +50,6 @@ bool keepsFramesFixed(IProject* document) {
            (module && module->GetID() == kModuleWithFixedFrames);
 }
 
-CKVAutoPtr<IObject> holderWithCopy(IPage* page, const char* name) {
-    auto holder = adopt(KPIG::s_CreatePlObjFromPage(page));
-    if (holder) holder->SetIdentifier(name);
-    return holder;
-}
-
-void removeAt(IPage& page, int32_t index) { adopt(page.RemoveObjectRetain(index)); }
-
 // Gives an object of the background its name there. False for any other.
 bool takeIntoBackground(IObject& object, int32_t index) {
     if (isNamed(object, "bg")) {
@@ -72,28 +64,34 @@ bool takeIntoBackground(IObject& object, int32_t index) {
 }
 
 bool addBackgroundHolder(IPage& page, IObject* spread) {
-    const int32_t spreadIndex = PH::GetPeObjIndex(&page, spread);
-    const auto holder = holderWithCopy(&page, "background");
+    const auto holder = adopt(KPIG::s_CreatePlObjFromPage(&page));
     if (!holder) return false;
-    IPage& background = *PH::GetPlPage(holder);
-    for (int32_t i = background.GetObjectCount() - 1; i >= 0; --i)
-        if (i != spreadIndex) removeAt(background, i);
-    if (spreadIndex >= 0) removeAt(page, spreadIndex);
+    holder->SetIdentifier("background");
+    IPage* background = PH::GetPlPage(holder);
+    PH::RemovePePageObjs(background);
+    background->InsertObject(0, spread);
     return page.InsertObject(0, holder);
 }
 
+CKVAutoPtr<IObject> newHolder(const char* name) {
+    auto holder = adopt(CKv4PrjFactory::GetInst()->CreatePictureLayoutObj());
+    if (holder) holder->SetIdentifier(name);
+    return holder;
+}
+
 bool addBothHolders(IPage& page) {
-    const auto backgroundHolder = holderWithCopy(&page, "background");
-    const auto foregroundHolder = holderWithCopy(&page, "foreground");
+    const auto backgroundHolder = newHolder("background"), foregroundHolder = newHolder("foreground");
     if (!backgroundHolder || !foregroundHolder) {
         BOOK_LOG("SperateFgAndBg pBgPlObj == NULL");
         return false;
     }
-    IPage& background = *PH::GetPlPage(backgroundHolder);
-    IPage& foreground = *PH::GetPlPage(foregroundHolder);
-    for (int32_t i = background.GetObjectCount() - 1; i >= 0; --i)
-        removeAt(takeIntoBackground(*PH::GetSub(&background, i), i) ? foreground : background, i);
-    PH::RemoveSubObjs(&page);
+    std::vector<CKVAutoPtr<IObject>> objects;
+    while (auto lowest = adopt(page.RemoveObjectRetain(0))) objects.push_back(std::move(lowest));
+    const auto background = adopt(PH::CopyPePage(&page)), foreground = adopt(PH::CopyPePage(&page));
+    for (int32_t i = 0; i < countOf(objects); ++i)
+        (takeIntoBackground(*objects[i], i) ? background : foreground)->InsertObject(-1, objects[i]);
+    backgroundHolder->SetPLPage(background);
+    foregroundHolder->SetPLPage(foreground);
     page.InsertObject(0, backgroundHolder);
     page.InsertObject(-1, foregroundHolder);
     BOOK_LOG("SperateFgAndBg end");
