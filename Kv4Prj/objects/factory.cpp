@@ -54,9 +54,9 @@ public:
     }
 
     IObject* CreateDemoImgObj() override {
+        if (!m_placeholder) m_placeholder = newCell(CKvPath::GetDemoPicFile(), true);
         // A page without cells would lose its photos, so the placeholder needs no picture.
-        if (!m_placeholder) m_placeholder = newCell(CKvPath::GetDemoPicFile(), false);
-        return PH::CopyObj(m_placeholder);
+        return m_placeholder ? PH::CopyObj(m_placeholder) : newCell(CKvPath::GetDemoPicFile(), false).Detach();
     }
 
     IObject* CreateGeneralKvFrameObjFromImgFile(const CQuvStringW& picture) override {

@@ -63,7 +63,11 @@ public:
     int32_t Redo() override { return restore(m_after); }
 
 private:
-    using Objects = std::vector<CKVAutoPtr<ProjectEngine::IObject>>;
+    struct Child {
+        CKVAutoPtr<ProjectEngine::IObject> object;
+        ProjectEngine::tagTransInfo placement;
+    };
+    using Objects = std::vector<Child>;
     void record(Objects& objects) const;
     int32_t restore(const Objects& objects) const;
 

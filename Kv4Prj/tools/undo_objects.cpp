@@ -38,12 +38,20 @@ CKvSubObjsChangeUndoRedo::CKvSubObjsChangeUndoRedo(IElement* element) { m_elemen
 
 void CKvSubObjsChangeUndoRedo::record(Objects& objects) const {
     for (int32_t index = 0; m_element && index < m_element->GetObjectCount(); ++index)
-        objects.push_back(adopt(m_element->RetainSubObject(index)));
+        if (auto object = adopt(m_element->RetainSubObject(index))) objects.push_back({object, placementOf(object)});
 }
 
 int32_t CKvSubObjsChangeUndoRedo::restore(const Objects& objects) const {
     if (!m_element) return -1;
-    PH::ReplaceSubObjs(m_element, std::vector<IObject*>(objects.begin(), objects.end()));
+    std::vector<IObject*> list;
+    std::vector<const Child*> returning;
+    for (const Child& child : objects) {
+        list.push_back(child.object);
+        if (m_element->GetSubObjectIndex(child.object) < 0) returning.push_back(&child);
+    }
+    PH::ReplaceSubObjs(m_element, list);
+    // While they were away, they lay in the units of the page.
+    for (const Child* child : returning) place(child->object, child->placement);
     return 0;
 }
 
