@@ -4,6 +4,7 @@
 
 #include "Kv4Prj/helpers/words.h"
 #include "Kv4Prj/objects/objects.h"
+#include "platform/rect.h"
 
 using namespace ProjectEngine;
 
@@ -92,6 +93,7 @@ bool PH::IsObjInRight(IObject* object) {
     IPage* page = GetPage(object);
     tagDRECT bounds{};
     if (!page || !object->GetDBoundRect(&bounds)) return false;
-    const __tag_rect layout = paperInfoOf(*page).layout;
-    return (bounds.left + bounds.right) / 2 > static_cast<double>((int64_t{layout.left} + layout.right) / 2);
+    const tagPaperInfo_v2 paper = paperInfoOf(*page);
+    const int64_t edges = isEmpty(paper.layout) ? paper.width : int64_t{paper.layout.left} + paper.layout.right;
+    return (bounds.left + bounds.right) / 2 > static_cast<double>(edges / 2);
 }

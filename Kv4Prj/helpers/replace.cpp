@@ -97,12 +97,12 @@ bool PH::ReplaceSubObjs(IElement* parent, const Objects& objects) {
 bool PH::DoReplaceObj(IPage* page, IObject* old, IObject* replacement) {
     const int32_t index = GetPeObjIndex(page, old);
     if (index < 0 || !replacement || old == replacement) return false;
+    // Only the outermost page takes a selection.
     IPage* outermost = GetPage(old);
-    const bool wasCurrent = GetCur(page) == old;
+    const bool wasCurrent = GetCur(outermost) == old;
     if (!page->InsertObject(index, replacement)) return false;
     page->RemoveObject(old);
-    if (wasCurrent) page->SetCurObject(replacement);
-    if (wasCurrent && outermost != page) outermost->SetCurObject(replacement);
+    if (wasCurrent) outermost->SetCurObject(replacement);
     return true;
 }
 
