@@ -32,9 +32,8 @@ void dropAt(IObject* object, tagDPOINT& point, const tagDRECT& display, tagDSIZE
 bool Helper::LimitPeObjsMoveByPt(const PH::Objects& objects, tagPOINT& point) {
     constexpr int32_t kEdge = 30;
     IPage* page = objects.empty() ? nullptr : PH::GetPage(objects[0]);
-    if (!page) return false;
     tagTransInfo display;
-    page->GetDspTransInfo(&display);
+    if (!page || !page->GetDspTransInfo(&display)) return false;
     const auto limited = [](int32_t at, double half) {
         return at < kEdge ? kEdge : std::min(at, toI32(std::trunc(2 * half) - kEdge));
     };

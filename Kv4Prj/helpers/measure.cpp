@@ -157,7 +157,7 @@ bool Helper::CalPEObjTransMap(IObject* object, Matrix& map, bool withPage) {
 bool Helper::CalPeObjContentTransInfo(IObject* object, tagTransInfo& info, bool useLayer, bool textBounds) {
     IPEType* part = partOf(object, useLayer);
     if (!part) return false;
-    GetTransInfo(part, info);
+    info = placementOf(part);
     IText* text = useLayer && textBounds ? PH::GetText(object) : nullptr;
     if (!text || !text->BBoundsText()) return true;
     if (text->GetWrapWidth() < kUnboundedText) info.rx = text->GetWrapWidth();

@@ -33,6 +33,15 @@ bool coverWithTiles(IObject* object, IPage& page, bool half, double offset) {
     return !half || place(object, placement);
 }
 
+// In pixels of the outermost page, as objects answer their bounds.
+tagDRECT paperRectOf(IPage& page) {
+    tagDRECT rect{};
+    IObject* host = lend(page.RetainPLObject());
+    if (host && host->GetDBoundRect(&rect)) return rect;
+    const __tag_size paper = paperSizeOf(page);
+    return {0, 0, double(paper.cx), double(paper.cy)};
+}
+
 }  // namespace
 
 bool place(IPEType* node, tagTransInfo placement, uint32_t parts) {
@@ -58,7 +67,8 @@ void turnAboutCenter(IObject* object, double degrees) {
     ITransform* transform = Helper::GetPeTrans(object);
     if (!transform) return;
     transform->SetOperateStyle(kAboutCenter);
-    transform->Rotate(toI32(degrees));
+    // Whole degrees come out of radians a hair too small.
+    transform->Rotate(toI32(degrees + std::copysign(kNextToNothing, degrees)));
 }
 
 void RemoveTransRotateSkewAndOffset(ITransform* transform) {
@@ -141,9 +151,8 @@ bool Helper::LimitPeObjRect(IPage* page, IObject* object) {
     if (!page) page = PH::GetPage(object);
     tagDRECT bounds{};
     if (!page || !object || PH::GetOwner(object) || !object->GetDBoundRect(&bounds)) return false;
-    const __tag_size paper = paperSizeOf(*page);
     tagDPOINT shift{};
-    RT::LimitRectInRect({0, 0, double(paper.cx), double(paper.cy)}, bounds, kLeastOverlap, shift);
+    RT::LimitRectInRect(paperRectOf(*page), bounds, kLeastOverlap, shift);
     return (shift.x != 0 || shift.y != 0) && OffsetPEObj(object, shift);
 }
 
