@@ -20,15 +20,10 @@ void halveWidth(IObject* object) {
 }  // namespace
 
 int32_t CKv4PrjButterflyPage::GetName(CQuvStringW& name) {
-    if (!book()) return CKv4PrjBookPage::GetName(name);
+    if (!IsButterflyInnerPage()) return CKv4PrjBookPage::GetName(name);
     const int32_t index = book()->GetInnerPageIndex(this);
-    if (index >= 0) {
-        const int32_t left = 2 * index + (book()->IsSupportCover(kPageTypeInnerFrontCover) ? 0 : 1);
-        name = MWFormat(u"%d + %d", left, left + 1);
-        return 1;
-    }
-    if (index != book()->GetInnerPagesCount() - 1) return CKv4PrjBookPage::GetName(name);
-    name = MWFormat(u"%d", 2 * index);
+    const int32_t left = 2 * index + (book()->IsSupportCover(kPageTypeInnerFrontCover) ? 0 : 1);
+    name = MWFormat(u"%d + %d", left, left + 1);
     return 1;
 }
 

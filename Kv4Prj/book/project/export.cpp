@@ -37,7 +37,7 @@ int32_t CKv4Project::Export(const char16_t* folder, uint32_t) {
 }
 
 int32_t MakeUniqueFName(const char16_t* folder, const char16_t* name, char16_t* out) {
-    if (!folder || !name || !out) return 0;
+    if (!folder || !*folder || !name || !out) return 0;
     const std::u16string_view extension = ViewOf(PathFindExtension(name));
     const std::u16string_view file = name, place = folder;
     const bool fits = place.size() + file.size() < kPathUnits;

@@ -35,8 +35,9 @@ int32_t KVPRJ::IsObjLowQualityImgInPage(IKv4PrjPage* page, IKvPrjObjBase* object
     __tag_size pixels{};
     if (layer.cx <= kTiny || layer.cy <= kTiny || !object->GetImgOrgSize(pixels) || pixels.cx <= 0 || pixels.cy <= 0)
         return 0;
-    return toI32(pixels.cx * whole.cx / (layer.cx * paper.width)) < kLeastResolution ||
-           toI32(pixels.cy * whole.cy / (layer.cy * paper.height)) < kLeastResolution;
+    // A photo of exactly the least resolution must not fail by a rounding error.
+    return pixels.cx * whole.cx / (layer.cx * paper.width) + kTiny < kLeastResolution ||
+           pixels.cy * whole.cy / (layer.cy * paper.height) + kTiny < kLeastResolution;
 }
 
 int32_t KVPRJ::IsObjRectSafeForOderInPage(IKv4PrjPage* page, IKvPrjObjBase* object, double margin) {

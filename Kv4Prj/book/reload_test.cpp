@@ -1,0 +1,83 @@
+// Saved books, opened again.
+
+#include "testing/full_disk.h"
+#include "testing/plain_book.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+struct SeenObject {
+    std::string page, name;
+    std::u16string photo;
+    tagDRECT rect;
+};
+
+std::vector<SeenObject> seenIn(IKv4Prj* book) {
+    std::vector<SeenObject> seen;
+    for (int32_t i = 0; i < book->GetKvPageCount(); ++i) {
+        IPage* page = PH::GetSubPage(book->GetPePrj(), i);
+        PH::Objects objects;
+        PH::EnumPageObjsRecursive(page, objects);
+        for (IObject* object : objects) {
+            CQuvStringW photo;
+            PH::GetPeLayerFileName(object, photo);
+            seen.push_back(
+                {page->GetIdentifier(), object->GetIdentifier(), std::u16string(photo.View()), rectOf(object)});
+        }
+    }
+    return seen;
+}
+
+TEST(Reload, KeepsPagesPhotosAndPlaces) {
+    const PlainBook files;
+    const CQuvStringW theme = files.themeFile();
+    auto book = files.bookFrom(theme);
+    const CQuvStringW photos[] = {files.photo("\xe7\x85\xa7\xe7\x89\x87.jpg"),
+                                  files.photo("turned.jpg", quartersPicture(64, 48), 6), files.photo("third.jpg")};
+    int32_t cells = 0;
+    for (int32_t i = 0; i < book->GetKvPageCount(); ++i) {
+        HeldObjects own;
+        adopt(book->QueryKvPage(i))->QueryUserImgObjs(own);
+        for (IKvPrjObjBase* cell : own) EXPECT_TRUE(cell->SetLayerFileName(photos[cells++ % 3]));
+    }
+    ASSERT_EQ(cells, 9);
+    const KV4_PAPER paper = paperOf(8, 10.5, 0.125, 0.25);
+    setPaper(*book, paper);
+    const auto before = seenIn(book);
+
+    const CQuvStringW file = files.path("books/summer.qrv");
+    for (int round = 1; round <= 3; ++round) {
+        ASSERT_EQ(book->SavePeProject(file), 1);
+        book = files.emptyBook();
+        ASSERT_EQ(book->CreateFromPePrj(theme, file), 1);
+        setPaper(*book, paper);
+        const auto now = seenIn(book);
+        ASSERT_EQ(now.size(), before.size());
+        for (size_t i = 0; i < now.size(); ++i) {
+            EXPECT_EQ(now[i].page, before[i].page);
+            EXPECT_EQ(now[i].name, before[i].name);
+            EXPECT_EQ(now[i].photo, before[i].photo);
+            EXPECT_TRUE(isAbout(now[i].rect, before[i].rect, 0.5))
+                << "round " << round << ", " << now[i].name << " on " << now[i].page;
+        }
+    }
+}
+
+TEST(Reload, FindsTheOldFileWholeAfterAFullDisk) {
+    const PlainBook files;
+    const auto book = files.theme();
+    const CQuvStringW file = files.path("summer.qrv");
+    ASSERT_EQ(book->SavePeProject(file), 1);
+    const std::string whole = readFile(files.folder / "summer.qrv");
+    const size_t entries = files.folder.entries();
+    {
+        const FullDisk full(1024);
+        EXPECT_EQ(book->SavePeProject(file), 0);
+    }
+    EXPECT_EQ(readFile(files.folder / "summer.qrv"), whole);
+    EXPECT_EQ(files.folder.entries(), entries) << "nothing half written stays";
+    EXPECT_EQ(book->SavePeProject(file), 1) << "once there is room again";
+}
+
+}  // namespace
