@@ -10,7 +10,7 @@ namespace {
 struct SeenObject {
     std::string page, name;
     std::u16string photo;
-    tagDRECT rect;
+    tagDRECT rect, picture;
 };
 
 std::vector<SeenObject> seenIn(IKv4Prj* book) {
@@ -22,17 +22,37 @@ std::vector<SeenObject> seenIn(IKv4Prj* book) {
         for (IObject* object : objects) {
             CQuvStringW photo;
             PH::GetPeLayerFileName(object, photo);
-            seen.push_back(
-                {page->GetIdentifier(), object->GetIdentifier(), std::u16string(photo.View()), rectOf(object)});
+            tagDRECT picture{};
+            if (!photo.IsEmpty()) PH::GetLayer(object)->GetDRect(&picture);
+            seen.push_back({page->GetIdentifier(), object->GetIdentifier(), std::u16string(photo.View()),
+                            rectOf(object), picture});
         }
     }
     return seen;
 }
 
-TEST(Reload, KeepsPagesPhotosAndPlaces) {
+// Moves a photo in its cell, and lays one more on the page.
+void editAsAUserWould(IKv4PrjPage& page) {
+    HeldObjects cells;
+    if (page.QueryUserImgObjs(cells)) {
+        ILayer* photo = PH::GetLayer(cells[0]->GetUserImgObj());
+        tagTransInfo placement = placementOf(photo);
+        zoom(photo, 1.5);
+        EXPECT_TRUE(place(photo, {.dx = placement.dx + 20, .dy = placement.dy - 30}, kOffsets));
+    }
+    const auto added = wrapOuter(adopt(CKv4PrjFactory::GetInst()->CreateImgObj()));
+    EXPECT_TRUE(page.InsertObjInFg(-1, added));
+    CPETransInfoHelper::SetCellRectKeepMask(*added, {-900, -700, -200, -300});
+    turnAboutCenter(*added, 30);
+}
+
+class Reload : public testing::TestWithParam<BookBinding> {};
+INSTANTIATE_TEST_SUITE_P(Bindings, Reload, testing::Values(BookBinding::Ordinary, BookBinding::Butterfly));
+
+TEST_P(Reload, KeepsPagesPhotosAndPlaces) {
     const PlainBook files;
     const CQuvStringW theme = files.themeFile();
-    auto book = files.bookFrom(theme);
+    auto book = files.bookFrom(theme, GetParam());
     const CQuvStringW photos[] = {files.photo("\xe7\x85\xa7\xe7\x89\x87.jpg"),
                                   files.photo("turned.jpg", quartersPicture(64, 48), 6), files.photo("third.jpg")};
     int32_t cells = 0;
@@ -42,16 +62,20 @@ TEST(Reload, KeepsPagesPhotosAndPlaces) {
         for (IKvPrjObjBase* cell : own) EXPECT_TRUE(cell->SetLayerFileName(photos[cells++ % 3]));
     }
     ASSERT_EQ(cells, 9);
+    const int pagesAcross = GetParam() == BookBinding::Butterfly ? 2 : 1;
     const KV4_PAPER paper = paperOf(8, 10.5, 0.125, 0.25);
-    setPaper(*book, paper);
+    for (const KV4_PAPER& each : {paperOf(8, 8, 0.125), paper}) {
+        setPaper(*book, each, pagesAcross);
+        for (int32_t i = 0; i < book->GetKvPageCount(); ++i) editAsAUserWould(*adopt(book->QueryKvPage(i)));
+    }
     const auto before = seenIn(book);
 
     const CQuvStringW file = files.path("books/summer.qrv");
     for (int round = 1; round <= 3; ++round) {
         ASSERT_EQ(book->SavePeProject(file), 1);
-        book = files.emptyBook();
+        book = files.emptyBook(GetParam());
         ASSERT_EQ(book->CreateFromPePrj(theme, file), 1);
-        setPaper(*book, paper);
+        setPaper(*book, paper, pagesAcross);
         const auto now = seenIn(book);
         ASSERT_EQ(now.size(), before.size());
         for (size_t i = 0; i < now.size(); ++i) {
@@ -60,11 +84,13 @@ TEST(Reload, KeepsPagesPhotosAndPlaces) {
             EXPECT_EQ(now[i].photo, before[i].photo);
             EXPECT_TRUE(isAbout(now[i].rect, before[i].rect, 0.5))
                 << "round " << round << ", " << now[i].name << " on " << now[i].page;
+            EXPECT_TRUE(isAbout(now[i].picture, before[i].picture, 0.5))
+                << "round " << round << ", the picture of " << now[i].name << " on " << now[i].page;
         }
     }
 }
 
-TEST(Reload, FindsTheOldFileWholeAfterAFullDisk) {
+TEST(Saving, LeavesTheOldFileWholeAfterAFullDisk) {
     const PlainBook files;
     const auto book = files.theme();
     const CQuvStringW file = files.path("summer.qrv");
