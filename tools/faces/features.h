@@ -1,0 +1,129 @@
+#pragma once
+
+// What the trainer can choose from, and the samples it measures them on.
+
+#include <cstddef>
+#include <cstring>
+#include <vector>
+
+#include "facedetect/geometry.h"
+#include "facedetect/vote.h"
+#include "tools/faces/samples.h"
+
+namespace training {
+
+// Sixteen samples at once.
+inline constexpr int kLanes = 16;
+using Lanes = int32_t __attribute__((vector_size(4 * kLanes), aligned(4)));
+
+// Granule images of single windows stand one behind the other, as those of a level do.
+inline constexpr int kWindowPlane = facedetect::kWindow * facedetect::kWindow;
+inline constexpr int kWindowGranules = facedetect::kGranuleLevels * kWindowPlane;
+using WindowGranules = std::array<uint8_t, kWindowGranules>;
+WindowGranules granulesOf(const Window& window);
+
+struct SparseFeature {
+    int granules = 2;  // the second half is subtracted
+    std::array<facedetect::Granule, 8> at = {};
+
+    static SparseFeature random(Random& random);
+    SparseFeature changed(Random& random) const;
+};
+
+struct FullFeature : facedetect::FullFeature {
+    static FullFeature random(Random& random);
+    FullFeature changed(Random& random) const;
+};
+
+// One row for each granule.
+class SparseSamples {
+public:
+    using Feature = SparseFeature;
+
+    explicit SparseSamples(int capacity);
+    void add(const Window& window, int32_t inverseDeviation, bool isFace);
+    // Ends adding. The number of samples becomes a multiple of the lanes.
+    void finish();
+
+    int size() const { return m_size; }
+    const std::vector<uint8_t>& isFace() const { return m_isFace; }
+    // Value times inverse deviation, for every sample.
+    void values(const SparseFeature& feature, int32_t* values) const;
+
+private:
+    void store();
+    const uint8_t* row(facedetect::Granule granule) const;
+
+    int m_capacity, m_size = 0;
+    std::vector<uint8_t> m_rows, m_isFace;
+    std::vector<int32_t> m_inverseDeviation;
+    std::vector<WindowGranules> m_waiting;
+};
+
+// One row for each element of the integral image, and a block for each window size.
+class FullSamples {
+public:
+    using Feature = FullFeature;
+
+    void add(const Window& window, int scaleIndex, int32_t inverseDeviation, bool isFace);
+    void finish();
+
+    int size() const { return static_cast<int>(m_isFace.size()); }
+    const std::vector<uint8_t>& isFace() const { return m_isFace; }
+    void values(const FullFeature& feature, int32_t* values) const;
+
+private:
+    struct Block {
+        std::vector<std::vector<int32_t>> integrals;
+        std::vector<uint8_t> isFace;
+        std::vector<int32_t> inverseDeviation;
+        std::vector<int32_t> rows;
+        int size = 0;
+    };
+    std::array<Block, facedetect::kScales> m_blocks;
+    std::vector<uint8_t> m_isFace;
+};
+
+// With a row and a column of zeros before the pixels.
+std::vector<int32_t> integralOf(const Window& window);
+
+template <class Read>
+auto valueOf(int kind, const int32_t* record, const Read& at) {
+    using namespace facedetect;
+    switch (kind) {
+        case kHalvesAcross:
+            return featureValue<kHalvesAcross>(record, at);
+        case kHalvesDown:
+            return featureValue<kHalvesDown>(record, at);
+        case kMiddleAcross:
+            return featureValue<kMiddleAcross>(record, at);
+        case kMiddleDown:
+            return featureValue<kMiddleDown>(record, at);
+        case kCheckerboard:
+            return featureValue<kCheckerboard>(record, at);
+        default:
+            return featureValue<kTwoAlike>(record, at);
+    }
+}
+
+template <class Feature>
+struct Weak {
+    Feature feature;
+    facedetect::Bins bins;
+    facedetect::Votes votes;
+};
+
+template <class Feature>
+struct Stage {
+    std::vector<Weak<Feature>> features;
+    int threshold = -1;
+};
+
+template <class Feature>
+using Cascade = std::vector<Stage<Feature>>;
+
+// The first stage that says no, or the number of stages.
+int passedStages(const Cascade<SparseFeature>& cascade, const WindowGranules& granules, int32_t inverseDeviation);
+int passedStages(const Cascade<FullFeature>& cascade, const Window& window, int scaleIndex, int32_t inverseDeviation);
+
+}  // namespace training
