@@ -1,0 +1,74 @@
+#include "facedetect/sparsewindow.h"
+
+#include "facedetect/roots.h"
+#include "facedetect/vote.h"
+
+using namespace facedetect;
+
+namespace {
+
+// Half of a feature's granules are subtracted from the other half.
+template <int half>
+int32_t addVotes(int32_t count, const uint8_t* window, int32_t inverseDeviation, const int32_t*& offsets,
+                 const Bins*& bins, const Votes*& votes) {
+    int32_t sum = 0;
+    for (; count > 0; --count, offsets += 2 * half) {
+        int32_t value = 0;
+        for (int i = 0; i < half; ++i) value += window[offsets[i]] - window[offsets[half + i]];
+        sum += voteOf(wrappingProduct(inverseDeviation, value), *bins++, *votes++);
+    }
+    return sum;
+}
+
+int32_t stageSum(const SparseStage& stage, int32_t rotation, const uint8_t* window, int32_t inverseDeviation) {
+    const int32_t* offsets = stage.offsets[rotation - 1];
+    const Bins* bins = stage.bins;
+    const Votes* votes = stage.votes;
+    int32_t sum = addVotes<1>(stage.sizeCounts[0], window, inverseDeviation, offsets, bins, votes);
+    sum += addVotes<2>(stage.sizeCounts[1], window, inverseDeviation, offsets, bins, votes);
+    sum += addVotes<3>(stage.sizeCounts[2], window, inverseDeviation, offsets, bins, votes);
+    sum += addVotes<4>(stage.sizeCounts[3], window, inverseDeviation, offsets, bins, votes);
+    return sum;
+}
+
+}  // namespace
+
+void zfSetImagesForSparseClassifierCascade(ZFSparseCascade* cascade, double factor) { setCorners(*cascade, factor); }
+
+void gvrt_ComputeSparseInvVar_32shift(const ZFSparseCascade* cascade, int32_t scaleIndex, ZFWindow* windows,
+                                      int32_t count) {
+    const auto* sums = cascade->shortSum.row<const uint16_t>(0);
+    const auto* squares = cascade->squares.row<const uint32_t>(0);
+    const int32_t* at = cascade->shortSumCorners.at;
+    const int32_t* squaresAt = cascade->squaresCorners.at;
+    const int32_t middle = cascade->height / 2 * pitchOf<uint16_t>(cascade->shortSum);
+    for (ZFWindow* window = windows; window < windows + count; ++window) {
+        const uint16_t* sum = sums + window->position;
+        const uint32_t* square = squares + window->position;
+        // 16 bits hold the sum of half a window, but not of a whole one.
+        const int left = sum[at[0] + middle], right = sum[at[1] + middle];
+        const auto top = static_cast<uint16_t>(sum[at[0]] - sum[at[1]] + right - left);
+        const auto bottom = static_cast<uint16_t>(left - right - sum[at[2]] + sum[at[3]]);
+        const uint32_t sumOfSquares =
+            square[squaresAt[0]] - square[squaresAt[1]] - square[squaresAt[2]] + square[squaresAt[3]];
+        window->inverseDeviation = inverseDeviation(cascade->areas[scaleIndex], top + bottom, sumOfSquares);
+    }
+}
+
+int32_t runSparseClassifier_32shift(const ZFSparseCascade* cascade, const ZFWindow* window, int32_t rotation,
+                                    int32_t* score, int32_t startStage) {
+    const uint8_t* granules = cascade->granules + window->position;
+    const int32_t stages = std::max(cascade->stageCount - startStage, 1);
+    int32_t total = 0;
+    for (int32_t i = startStage; i < cascade->stageCount; ++i) {
+        const SparseStage& stage = cascade->stages[i];
+        const int32_t margin = stageSum(stage, rotation, granules, window->inverseDeviation) - stage.threshold;
+        if (margin < 1) {
+            *score = total / stages;
+            return -i;
+        }
+        total += margin >> 10;
+    }
+    *score = total / stages;
+    return 1;
+}

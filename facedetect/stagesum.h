@@ -1,0 +1,29 @@
+#pragma once
+
+// The sum over a full stage, for any way to read an integral image.
+
+#include <utility>
+
+#include "facedetect/fullcascade.h"
+#include "facedetect/vote.h"
+
+namespace facedetect {
+
+// record(feature) answers the offsets of a feature, at(offset) an element.
+template <class Record, class Read>
+int32_t sumOfStage(const FullStage& stage, int32_t inverseDeviation, const Record& record, const Read& at) {
+    int32_t sum = 0, feature = 0;
+    const Votes *own = stage.ownVotes, *shared = stage.sharedVotes;
+    const auto addKind = [&]<int kind>() {
+        const Votes*& votes = turnsSignInMirror(kind) ? own : shared;
+        for (int32_t end = feature + stage.kindCounts[kind]; feature < end; ++feature) {
+            const int32_t value = featureValue<kind>(record(kind, feature), at);
+            sum += voteOf(wrappingProduct(inverseDeviation, value), stage.bins[feature], *votes++);
+        }
+    };
+    [&]<int... kind>(std::integer_sequence<int, kind...>) { (addKind.template operator()<kind + 1>(), ...); }
+    (std::make_integer_sequence<int, kKinds>());
+    return sum;
+}
+
+}  // namespace facedetect
