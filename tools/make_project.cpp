@@ -1,9 +1,13 @@
-// make_project SOURCE OUTPUT builds a project file; make_project --show FILE prints one.
+// make_project SOURCE... OUTPUT builds a project file; make_project --show FILE prints one.
 
+#include <algorithm>
 #include <cstdio>
 #include <fstream>
 #include <iterator>
 #include <optional>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "testing/project_builder.h"
 
@@ -27,10 +31,34 @@ int show(const std::string& path, const std::string& bytes) {
     return damaged ? complain(path, "is damaged") : 0;
 }
 
-int build(const std::string& path, const std::string& source, const std::string& output) {
-    const BuiltProject project = buildProject(source);
-    const std::string error = project.error.empty() ? checkBraces(source) : project.error;
-    if (!error.empty()) return complain(path, error);
+// Sources are read as one, so that several projects can share their first ones.
+struct Sources {
+    bool add(const std::string& path) {
+        const auto content = readFile(path);
+        if (!content) return false;
+        text += *content + "\n";
+        ends.emplace_back(std::count(text.begin(), text.end(), '\n'), path);
+        return true;
+    }
+    // "line 12: ..." counts from the first source.
+    int complainAbout(const std::string& error) const {
+        int line = 0, read = 0, before = 0;
+        if (std::sscanf(error.c_str(), "line %d%n", &line, &read) != 1) return complain(ends.front().second, error);
+        for (const auto& [end, path] : ends) {
+            if (line <= end) return complain(path, "line " + std::to_string(line - before) + error.substr(read));
+            before = end;
+        }
+        return complain(ends.back().second, error);
+    }
+
+    std::string text;
+    std::vector<std::pair<int, std::string>> ends;
+};
+
+int build(const Sources& sources, const std::string& output) {
+    const BuiltProject project = buildProject(sources.text);
+    const std::string error = project.error.empty() ? checkBraces(sources.text) : project.error;
+    if (!error.empty()) return sources.complainAbout(error);
     const std::string beside = output + ".new";
     std::ofstream file(beside, std::ios::binary);
     file.write(reinterpret_cast<const char*>(project.bytes.data()), static_cast<std::streamsize>(project.bytes.size()));
@@ -43,13 +71,16 @@ int build(const std::string& path, const std::string& source, const std::string&
 }  // namespace
 
 int main(int count, char** arguments) {
-    if (count != 3) {
-        std::fputs("usage: make_project SOURCE OUTPUT\n       make_project --show FILE\n", stderr);
+    if (count < 3) {
+        std::fputs("usage: make_project SOURCE... OUTPUT\n       make_project --show FILE\n", stderr);
         return 2;
     }
-    const bool shows = arguments[1] == std::string("--show");
-    const std::string path = arguments[shows ? 2 : 1];
-    const auto content = readFile(path);
-    if (!content) return complain(path, "cannot be read");
-    return shows ? show(path, *content) : build(path, *content, arguments[2]);
+    if (arguments[1] == std::string("--show")) {
+        const auto content = readFile(arguments[2]);
+        return content ? show(arguments[2], *content) : complain(arguments[2], "cannot be read");
+    }
+    Sources sources;
+    for (int index = 1; index < count - 1; ++index)
+        if (!sources.add(arguments[index])) return complain(arguments[index], "cannot be read");
+    return build(sources, arguments[count - 1]);
 }

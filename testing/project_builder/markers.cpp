@@ -41,11 +41,84 @@ std::pair<double, double> cosineAndSine(double degrees) {
     return kQuarters[static_cast<int>(std::fmod(degrees / 90, 4) + 4) % 4];
 }
 
-std::string_view trimmed(std::string_view text) {
-    while (text.starts_with(' ')) text.remove_prefix(1);
-    while (text.ends_with(' ')) text.remove_suffix(1);
-    return text;
-}
+// Sums, products and brackets over decimal fractions.
+class Calculation {
+public:
+    explicit Calculation(std::string_view text) : m_rest(text) {}
+
+    double result() {
+        const double value = sum();
+        if (!m_rest.empty() || !std::isfinite(value)) fail("not a number");
+        return m_error ? 0 : value;
+    }
+    // Null after a good result.
+    const char* error() const { return m_error; }
+
+private:
+    static constexpr int kDeepest = 64;
+
+    double sum() {
+        double value = product();
+        for (;;) {
+            if (takes('+'))
+                value += product();
+            else if (takes('-'))
+                value -= product();
+            else
+                return value;
+        }
+    }
+    double product() {
+        double value = factor();
+        for (;;) {
+            if (takes('*')) {
+                value *= factor();
+            } else if (takes('/')) {
+                const double divisor = factor();
+                if (divisor == 0) fail("division by 0");
+                value /= divisor;
+            } else {
+                return value;
+            }
+        }
+    }
+    double factor() {
+        if (++m_depth > kDeepest) return fail("too many brackets");
+        const double value = takes('-') ? -factor() : takes('(') ? inBrackets() : fraction();
+        --m_depth;
+        return value;
+    }
+    double inBrackets() {
+        const double value = sum();
+        return takes(')') ? value : fail("a bracket is not closed");
+    }
+    double fraction() {
+        const size_t length = std::min(m_rest.find_first_not_of("0123456789."), m_rest.size());
+        double value = 0;
+        if (!parse(m_rest.substr(0, length), value, std::chars_format::fixed)) return fail("not a number");
+        m_rest.remove_prefix(length);
+        skipBlanks();
+        return value;
+    }
+
+    bool takes(char sign) {
+        skipBlanks();
+        if (!m_rest.starts_with(sign)) return false;
+        m_rest.remove_prefix(1);
+        skipBlanks();
+        return true;
+    }
+    void skipBlanks() { m_rest.remove_prefix(std::min(m_rest.find_first_not_of(' '), m_rest.size())); }
+    double fail(const char* reason) {
+        if (!m_error) m_error = reason;
+        m_rest = {};
+        return 1;
+    }
+
+    std::string_view m_rest;
+    const char* m_error = nullptr;
+    int m_depth = 0;
+};
 
 }  // namespace
 
@@ -155,25 +228,17 @@ std::string Markers::properties(const Arguments& arguments) {
 }
 
 int64_t Markers::toInteger(std::string_view argument) {
-    int64_t value = 0;
-    if (!parse(argument, value, 10) || value < INT32_MIN || value > UINT32_MAX)
-        fail("not an integer of 32 bits: " + std::string(argument));
-    return value;
+    const double value = std::round(toNumber(argument));
+    if (value >= INT32_MIN && value <= UINT32_MAX) return static_cast<int64_t>(value);
+    fail("not an integer of 32 bits: " + std::string(argument));
+    return 0;
 }
 
 double Markers::toNumber(std::string_view argument) {
-    const auto fraction = [&](std::string_view text) {
-        double value = 0;
-        if (parse(trimmed(text), value, std::chars_format::fixed) && std::isfinite(value)) return value;
-        fail("not a number: " + std::string(argument));
-        return 1.0;
-    };
-    const size_t slash = argument.find('/');
-    if (slash == argument.npos) return fraction(argument);
-    const double divisor = fraction(argument.substr(slash + 1));
-    if (divisor != 0) return fraction(argument.substr(0, slash)) / divisor;
-    fail("division by 0: " + std::string(argument));
-    return 0;
+    Calculation calculation(argument);
+    const double value = calculation.result();
+    if (calculation.error()) fail(calculation.error() + (": " + std::string(argument)));
+    return value;
 }
 
 std::u16string Markers::toString(std::string_view argument) {
