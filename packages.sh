@@ -27,6 +27,9 @@ bench_packages=(
     libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev
 )
 
+# Large ones, for one measurement only.
+whole_book_packages=(libvips-dev imagemagick)
+
 # install_packages NAME...
 install_packages() {
     if ! command -v dpkg-query >/dev/null || ! command -v apt-get >/dev/null; then
