@@ -57,9 +57,10 @@ function(zel_library name)
     target_link_libraries(${name}_objects PUBLIC ${uses})
 
     add_library(${name} SHARED $<TARGET_OBJECTS:${name}_objects>)
-    target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
-    target_include_directories(${name} SYSTEM PUBLIC ${jni_includes})
+    target_include_directories(${name} PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}> $<INSTALL_INTERFACE:include>)
+    target_include_directories(${name} SYSTEM PUBLIC "$<BUILD_INTERFACE:${jni_includes}>")
     target_link_libraries(${name} PRIVATE ${uses})
+    set_property(GLOBAL APPEND PROPERTY ZEL_SHARED_LIBRARIES ${name})
     # A library that uses what it does not link to fails here, and not in somebody's hands.
     target_link_options(${name} PRIVATE -Wl,-z,defs)
     set_target_properties(${name} PROPERTIES BUILD_RPATH "\$ORIGIN" INSTALL_RPATH "\$ORIGIN")
