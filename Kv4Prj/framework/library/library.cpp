@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/globals.h"
 #include "Kv4Prj/framework/library/project_factory.h"
 #include "Kv4Prj/framework/log.h"
@@ -177,6 +178,7 @@ public:
         if (fresh) fresh->Clone(&clone);
         auto target = adopt(clone);
         if (!factory.SwitchTemplate(target, project, fresh, mode)) return nullptr;
+        BKT(GetModInternal()).FitSpine(asBook(target));
         current.keep();
         return target.Detach();
     }
