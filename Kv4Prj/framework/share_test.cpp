@@ -52,7 +52,9 @@ TEST(ShareFile, OfAFailedExportLosesNothing) {
         Result result;
         void (*spoil)(Export& share);
         BookKind kind = BookKind::Printed;
+        rlim_t disk = RLIM_INFINITY;
     };
+    constexpr rlim_t kRoomForPages = 12000;
     const Case cases[] = {
         {"no target", kFailed, [](Export& e) { std::filesystem::remove(e.target); }},
         {"a target that is no JPEG", kFailed, [](Export& e) { writeFile(e.target, std::string(500, 'x')); }},
@@ -73,6 +75,8 @@ TEST(ShareFile, OfAFailedExportLosesNothing) {
              e.sounds.push_back({e.shop.folder / "gone.aac", 3, 5});
          }},
         {"a missing music", kFailed, [](Export& e) { e.music = e.shop.folder / "gone.mp3"; }},
+        {"a disk without room for a page", kFailed, [](Export&) {}, BookKind::Printed, 1000},
+        {"a disk without room for the pack", kFailed, [](Export&) {}, BookKind::Printed, kRoomForPages},
         {"no last cover", kNotReady, [](Export&) {}, BookKind::LayFlat},
         {"a missing last cover", kNotReady, [](Export& e) { e.lastCover = e.shop.folder / "gone.jpg"; },
          BookKind::LayFlat},
@@ -89,10 +93,16 @@ TEST(ShareFile, OfAFailedExportLosesNothing) {
         const std::vector<std::string> recordings = {share.intro, share.music, share.extra, share.sounds[0].path};
         c.spoil(share);
         const std::string target = readFile(share.target);
-        EXPECT_EQ(share.run(), c.result);
+        {
+            const FullDisk limit(c.disk);
+            EXPECT_EQ(share.run(), c.result);
+        }
         EXPECT_EQ(readFile(share.target), target);
         for (const std::string& recording : recordings)
             EXPECT_EQ(readFile(recording), "sound of " + recording.substr(recording.rfind('/') + 1));
+        if (c.disk == kRoomForPages) {
+            EXPECT_EQ(share.progress.size(), size_t(shop.book()->GetKvPageCount()) + 1) << "the pages did not fit";
+        }
         if (share.target != shop.folder / "share_temp.jpg") {
             EXPECT_FALSE(std::filesystem::exists(shop.folder / "share_temp.jpg"));
         }
