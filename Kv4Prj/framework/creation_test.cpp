@@ -1,5 +1,7 @@
 // From a template and photos to a book, and through a file back to the same book.
 
+#include <map>
+
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/layout/manager.h"
 
@@ -147,4 +149,51 @@ TEST(ReloadedBook, GrowsByTheTemplatesPages) {
             EXPECT_EQ(added->GetFullSize(), facts.innerPage);
         }
     }
+}
+
+TEST(CreatedBook, KeepsNothingOfTheOneBefore) {
+    BookShop shop;
+    std::map<BookKind, std::string> outlines;
+    for (const BookFacts& facts : kBooks) outlines[facts.kind] = facts.outline;
+    for (const BookKind kind : {BookKind::LayFlat, BookKind::Printed, BookKind::Window, BookKind::LayFlat,
+                                BookKind::Hard, BookKind::Printed, BookKind::Window}) {
+        shop.framework->CreateBook(wide(shop.templateFile(kind)), shop.photos);
+        ASSERT_NE(shop.book(), nullptr);
+        EXPECT_EQ(outlineOf(*shop.book()), outlines[kind]) << nameOf(kind);
+    }
+}
+
+TEST(CreatedBook, MayComeFromAnyStyleOfATemplate) {
+    const BookFiles files;
+    const std::string style = files.folder / "Themes/Blue.prj";
+    files.writeTemplate(style, {2, 2, 2, 2});
+    writeFile(files.folder / "Themes/styles.xml", "<s><Project Name='Blue' File='./Blue.prj'/></s>");
+    writeFile(files.productsFile(),
+              "<p><product name='Books'><templates><template name='One' venderskuid='1' "
+              "file='%contents%/Themes/Theme1.prj' style='%contents%/Themes/styles.xml'/></templates></product></p>");
+    CKv4FrameWork framework;
+    framework.SetCatalog(wide(files.catalogFile()));
+    framework.SetModuleFile(wide(files.moduleFile()));
+    framework.SetMaterialFile(wide(files.materialFile()));
+    framework.InitFramework();
+    EXPECT_EQ(framework.CreateThemeItemList(wide(files.productsFile())), 1);
+
+    const std::string saved = files.folder / "saved.qrv";
+    for (const auto& [file, outline] : {std::pair(style, "Sf2220b"), {files.templateFile(), "Sf111111b"}}) {
+        framework.CreateBook(wide(file), files.photos);
+        ASSERT_NE(framework.GetCurPrj(), nullptr) << file;
+        EXPECT_EQ(outlineOf(*asBook(framework.GetCurPrj())), outline);
+        ASSERT_TRUE(framework.GetCurPrj()->GetPePrj()->SaveAs(wide(saved)));
+        framework.ReloadBook(wide(file), wide(saved));
+        ASSERT_NE(framework.GetCurPrj(), nullptr) << file;
+        EXPECT_EQ(outlineOf(*asBook(framework.GetCurPrj())), outline);
+    }
+}
+
+TEST(CreatedBook, IsStampedWithItsTemplateAndTheDate) {
+    BookShop shop;
+    ASSERT_NE(shop.create(), nullptr);
+    EXPECT_EQ(propertyOf(*shop.book(), u"Email"), u"Our book");
+    EXPECT_EQ(propertyOf(*shop.book(), u"Date").GetLength(), 16) << "2026-12-26 20:30";
+    EXPECT_EQ(shop.book()->GetPropInt(u"NeedPhotos", 0), 5) << "the cells of the template and its cover";
 }
