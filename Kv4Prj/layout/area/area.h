@@ -104,7 +104,7 @@ private:
     bool wantsOneFullCell(const Photos& photos);
     uint32_t alignmentFor(const Photos& photos);
 
-    // The first refuses null.
+    // As they are, without looking at frames and photos.
     int32_t _ReplaceContent(IPage* page, IKVUndoRedoNode** undo, bool notify);
     bool install(IPage* page, bool prepared = true);
     void _InnerPagePapersize2DesignSize();
