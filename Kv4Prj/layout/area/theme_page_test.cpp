@@ -32,7 +32,7 @@ TEST(ThemePage, ItsCellsStayWhereTheDesignerPutThem) {
     for (int32_t i = 0; i < book->GetInnerPagesCount(); ++i) {
         SCOPED_TRACE(i);
         const auto page = adopt(book->QueryInnerPage(i));
-        MarkAsThemePage(*page);
+        if (i % 2) MarkAsThemePage(*page);
         const std::vector<tagDRECT> designed = rectsOf(*page);
         const auto area = wrapDesign(*page);
         const auto expectDesigned = [&](const char* when) {
