@@ -110,4 +110,3 @@ int main() {
     measureProperties(file);
     CKv4PrjFactory::UnInit();
 }
-__attribute__((weak)) IKvPrjObjSmartPhotoLayout* NewPhotoAreaWrapper(ProjectEngine::IObject*) { return nullptr; }
