@@ -1,5 +1,6 @@
 // Pages that a book makes: empty ones, copies, spreads, and the logo pages at its end.
 
+#include "Kv4Prj/book/project/butterfly_book.h"
 #include "testing/plain_book.h"
 
 using namespace ProjectEngine;
@@ -59,6 +60,98 @@ TEST(NewPages, TakeBackgroundsInTurn) {
     EXPECT_EQ(id, u"b");
     EXPECT_EQ(book->GetPageThemePapers(2), u"c");
     EXPECT_EQ(book->GetPageThemePapers(-1), u"");
+}
+
+class Spreads : public testing::Test {
+protected:
+    // With one photo in its area.
+    CKVAutoPtr<IKv4BookPage> singlePage(const char* photo, const char16_t* layout) const {
+        auto page = cloneOf(*adopt(book->QueryInnerPage(0)));
+        const auto area = adopt(page->QuerySmartPhotoLayoutObj(CKv4PrjFactory::GetInst(), 1, nullptr));
+        const auto cells = adopt(CKv4PrjFactory::GetInst()->CreatePage());
+        PH::RemovePePageObjs(cells);
+        const auto cell = wrapOuter(adopt(CKv4PrjFactory::GetInst()->CreateDemoImgObj()));
+        cell->SetLayerFileName(files.photo(photo));
+        cells->InsertObject(-1, *cell);
+        EXPECT_EQ(area->ReplaceContent(cells, nullptr, nullptr, 0), 1);
+        area->SetLayoutAlgorithm(layout);
+        return page;
+    }
+
+    const PlainBook files;
+    CKVAutoPtr<IKv4BookPrj> book =
+        files.bookOf("@page(Page1, @paper() @picture(sp--bg, 0, 0, 800, 600, paper.jpg))", BookBinding::Butterfly);
+};
+
+TEST_F(Spreads, HaveAnAreaForEachHalf) {
+    const auto page = adopt(book->QueryInnerPage(0));
+    setPaper(*page, paperOf(8, 8), 2);
+    KV4_MARGIN margin;
+    margin.margins = {0, 0, 2, 0};
+    page->SetMargin(margin);
+    KVPRJ::AdjustKvPageFgRect(page);
+    IKvPrjObjSmartPhotoLayout* made = nullptr;
+    const auto left = adopt(page->QuerySmartPhotoLayoutObj(CKv4PrjFactory::GetInst(), 1, &made));
+    const auto right = adopt(made);
+    ASSERT_TRUE(left && right);
+    EXPECT_TRUE(isInRightHalf(*right) && !isInRightHalf(*left));
+    // The sheet is 4800 wide, the right margin 96; the areas stay as far from their middle.
+    EXPECT_TRUE(isAbout(rectOf(*left), {0, 0, 2352 - 96, 2400}, 1));
+    EXPECT_TRUE(isAbout(rectOf(*right), {2352 + 96, 0, 4704, 2400}, 1));
+    const auto again = adopt(page->QuerySmartPhotoLayoutObj(nullptr, 0, &made));
+    EXPECT_EQ(again->GetPeObj(), left->GetPeObj());
+    EXPECT_EQ(adopt(made)->GetPeObj(), right->GetPeObj());
+    EXPECT_EQ(adopt(page->QuerySmartPhotoLayoutObj(nullptr, 0, nullptr))->GetPeObj(), right->GetPeObj());
+    EXPECT_EQ(adopt(page->QueryPhotoLayoutObj())->GetPeObj(), right->GetPeObj());
+}
+
+TEST_F(Spreads, AreMadeOfTwoPages) {
+    const auto left = singlePage("left.jpg", u"L"), right = singlePage("right.jpg", u"R");
+    IKv4BookPage* merged = nullptr;
+    EXPECT_EQ(CKv4ButterflyBookPrj::_Merge2ButterflyPages(nullptr, nullptr, merged), 0);
+    const struct {
+        const char* why;
+        IKv4BookPage *left, *right;
+        int32_t merge, spread;
+        std::vector<const char*> photos;
+        std::string layouts, fitModes;
+    } cases[] = {
+        {"both", left, right, 0, kBgBothHalves, {"left.jpg", "right.jpg"}, "LR", "1122"},
+        {"the left one", left, nullptr, 1, kBgLeftHalf, {"left.jpg"}, "LL", "11"},
+        {"the right one", nullptr, right, 2, kBgRightHalf, {"right.jpg"}, "RR", "22"},
+    };
+    for (const auto& c : cases) {
+        merged = nullptr;
+        ASSERT_EQ(CKv4ButterflyBookPrj::_Merge2ButterflyPages(c.left, c.right, merged), 1) << c.why;
+        const auto spread = adopt(merged);
+        EXPECT_EQ(spread->GetPropInt(u"MergeMode", -1), c.merge) << c.why;
+        EXPECT_EQ(spread->GetPropInt(u"BgSpreadMode", -1), c.spread) << c.why;
+        std::vector<CQuvStringW> photos, expected;
+        spread->GetUserImgFiles(photos);
+        for (const char* photo : c.photos) expected.push_back(files.path(photo));
+        EXPECT_EQ(photos, expected) << c.why;
+        IKvPrjObjSmartPhotoLayout* second = nullptr;
+        const auto first = adopt(spread->QuerySmartPhotoLayoutObj(nullptr, 0, &second));
+        const auto other = adopt(second);
+        ASSERT_TRUE(first && other) << c.why;
+        EXPECT_EQ(toUtf8(first->GetLayoutAlgorithm()) + toUtf8(other->GetLayoutAlgorithm()), c.layouts) << c.why;
+        std::string fitModes;
+        for (int32_t i = 0; i < spread->GetBgObjsCount(); ++i)
+            fitModes += std::to_string(adopt(spread->QueryBgObj(i))->GetPropInt(u"FitMode", 0));
+        EXPECT_EQ(fitModes, c.fitModes) << c.why;
+    }
+}
+
+TEST_F(Spreads, SqueezeDecorationsIntoTheirHalf) {
+    const auto page = adopt(book->QueryInnerPage(0));
+    setPaper(*page, paperOf(8, 8), 2);
+    const auto decoration = adopt(page->QueryBgObj(1));
+    const tagDRECT before = rectOf(*decoration);
+    decoration->SetPropInt(u"FitMode", kFitRightHalf);
+    EXPECT_EQ(book->ProcessNotify(kBookPagesChanged, 0), 1);
+    const double middle = (before.left + before.right) / 2, quarter = (before.right - before.left) / 4;
+    EXPECT_TRUE(
+        isAbout(rectOf(*decoration), {middle + 1200 - quarter, before.top, middle + 1200 + quarter, before.bottom}, 1));
 }
 
 class LogoPages : public testing::Test {
