@@ -71,6 +71,23 @@ void turnAboutCenter(IObject* object, double degrees) {
     transform->Rotate(toI32(degrees + std::copysign(kNextToNothing, degrees)));
 }
 
+void allowGestures(IObject* object, bool allowed) {
+    ITransform* transform = Helper::GetPeTrans(object);
+    if (!transform) return;
+    transform->SetCanMove(allowed);
+    transform->SetCanResize(allowed);
+    transform->SetCanRotate(allowed);
+}
+
+void takeGesturesOf(IObject* object, IObject* model) {
+    ITransform* to = Helper::GetPeTrans(object);
+    ITransform* from = Helper::GetPeTrans(model);
+    if (!to || !from) return;
+    to->SetCanMove(from->CanMove());
+    to->SetCanResize(from->CanResize());
+    to->SetCanRotate(from->CanRotate());
+}
+
 void RemoveTransRotateSkewAndOffset(ITransform* transform) {
     tagTransInfo info;
     if (!transform || !transform->GetInfo(&info)) return;

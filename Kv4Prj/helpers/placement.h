@@ -49,6 +49,10 @@ double wholeDegrees(double radians);
 // About its centre, by whole degrees, as far as the object may be turned.
 void turnAboutCenter(ProjectEngine::IObject* object, double degrees);
 
+// Whether a finger may move, resize and turn it; and the same rights as another object has.
+void allowGestures(ProjectEngine::IObject* object, bool allowed);
+void takeGesturesOf(ProjectEngine::IObject* object, ProjectEngine::IObject* model);
+
 // What FitoutObjInPage covers, and the object property "FitMode". Any other number is the whole page.
 enum FitMode : uint32_t { kFitWholePage = 0, kFitLeftHalf = 1, kFitRightHalf = 2 };
 

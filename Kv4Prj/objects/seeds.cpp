@@ -65,10 +65,7 @@ Seeds seedsIn(const char16_t* file) {
 void makeFree(IObject* object) {
     object->Enable(true);
     object->Show(true);
-    ITransform* transform = CPETransInfoHelper::GetPeTrans(object);
-    transform->SetCanMove(true);
-    transform->SetCanRotate(true);
-    transform->SetCanResize(true);
+    allowGestures(object, true);
 }
 
 void Seeds::completeFrom(const char16_t* materialFile) {

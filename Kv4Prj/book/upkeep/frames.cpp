@@ -17,14 +17,6 @@ void takeShape(IKvPrjObjFrame& frame, IKvPrjObjFrame& model) {
     frame.CopyPEObjFormat(model.GetPeObj());
 }
 
-void takeRights(IObject* object, IObject* model) {
-    ITransform* to = Placement::GetPeTrans(object);
-    ITransform* from = Placement::GetPeTrans(model);
-    to->SetCanMove(from->CanMove());
-    to->SetCanRotate(from->CanRotate());
-    to->SetCanResize(from->CanResize());
-}
-
 tagDSIZE extentOf(IObject* object) {
     tagDRECT rect{};
     object->GetDBoundRect(&rect);
@@ -52,7 +44,7 @@ IObject* KVPRJ::InitNewFrObjFromPaper(IKvPrjObjBase* oldFrame, IKvPrjObjBase* pa
     turnAboutCenter(upright, -degrees);
     if (const auto model = wrapOuter(upright); as<IKvPrjObjFrame>(model)) takeShape(*frame, *as<IKvPrjObjFrame>(model));
     turnAboutCenter(object, degrees);
-    takeRights(object, old->GetPeObj());
+    takeGesturesOf(object, old->GetPeObj());
     return object.Detach();
 }
 
@@ -69,7 +61,7 @@ int32_t KVPRJ::InitNewFrObjFromOld(IKvPrjObjBase* newFrame, IKvPrjObjBase* oldFr
     }
     takeShape(*frame, *old);
     if (ILayer* layer = PH::GetLayer(object)) layer->FitOut();
-    takeRights(object, old->GetPeObj());
+    takeGesturesOf(object, old->GetPeObj());
     return 1;
 }
 

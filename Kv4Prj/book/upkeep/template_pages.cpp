@@ -21,11 +21,7 @@ bool renamePhotoArea(IObject& object) {
 }
 
 void freeFrame(IObject* object) {
-    if (!isNamed(*object, "fr") || PH::GetOwner(object) || object->GetObjectCount() > 0) return;
-    ITransform* placement = CPETransInfoHelper::GetPeTrans(object);
-    placement->SetCanMove(true);
-    placement->SetCanResize(true);
-    placement->SetCanRotate(true);
+    if (isNamed(*object, "fr") && !PH::GetOwner(object) && object->GetObjectCount() == 0) allowGestures(object, true);
 }
 
 void prepare(IPage* page, Preparation how) {

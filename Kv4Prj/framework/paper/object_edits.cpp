@@ -5,14 +5,6 @@
 
 using namespace ProjectEngine;
 
-void allowGestures(IObject* object, bool allowed) {
-    const auto placement = adopt(object ? object->RetainITransform() : nullptr);
-    if (!placement) return;
-    placement->SetCanMove(allowed);
-    placement->SetCanResize(allowed);
-    placement->SetCanRotate(allowed);
-}
-
 CKVAutoPtr<IObject> addImageObject(IKv4PrjPage& page) {
     IKv4PrjFactory* factory = objectFactory();
     auto object = adopt(factory ? factory->CreateImgObj() : nullptr);

@@ -4,9 +4,6 @@
 
 #include "Kv4Prj/framework/access.h"
 
-// Whether a finger may move, resize and turn it. Null changes nothing.
-void allowGestures(ProjectEngine::IObject* object, bool allowed);
-
 // A new picture on top of the page; null when the material project has none.
 CKVAutoPtr<ProjectEngine::IObject> addImageObject(IKv4PrjPage& page);
 

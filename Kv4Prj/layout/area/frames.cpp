@@ -11,14 +11,6 @@ namespace {
 
 bool isThemePage(IPage* page) { return wrapPage(page)->GetPropInt(u"themepage", 0) != 0; }
 
-void takeRights(IObject* object, IObject* model) {
-    ITransform* to = CPETransInfoHelper::GetPeTrans(object);
-    ITransform* from = CPETransInfoHelper::GetPeTrans(model);
-    to->SetCanMove(from->CanMove());
-    to->SetCanResize(from->CanResize());
-    to->SetCanRotate(from->CanRotate());
-}
-
 // Without its photo: the new cells are empty as a rule, and then need not open a file each.
 CKVAutoPtr<IObject> frameOf(IPage* page) {
     for (int32_t i = page ? page->GetObjectCount() - 1 : -1; i >= 0; --i) {
@@ -51,7 +43,7 @@ std::vector<NewCell> replaceCells(IPage& page, bool visibleOnly, const MakeCell&
         const CQuvStringW photo = layerFileOf(*oldCell);
         const auto object = adopt(make(*oldCell));
         if (!object) return {};
-        takeRights(object, old);
+        takeGesturesOf(object, old);
         auto cell = wrapOuter(object);
         cell->SetLayerFileName(photo);
         if (ILayer* layer = PH::GetLayer(object)) layer->FitOut();

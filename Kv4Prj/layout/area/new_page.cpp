@@ -28,13 +28,6 @@ CKVAutoPtr<IPage> emptyPage() {
     return page;
 }
 
-void forbidGestures(IObject* cell) {
-    ITransform* placement = CPETransInfoHelper::GetPeTrans(cell);
-    placement->SetCanMove(false);
-    placement->SetCanResize(false);
-    placement->SetCanRotate(false);
-}
-
 }  // namespace
 
 std::vector<tagDSIZE> shapesOf(const IKvPrjObjSmartPhotoLayout::Photos& photos) {
@@ -77,7 +70,7 @@ CKVAutoPtr<IPage> CKvPrjSmartPhotoLayoutObj::pageWithOneCell(bool withCell) {
     const auto cell = adopt(CKv4PrjFactory::GetInst()->CreateDemoImgObj());
     if (!cell || !page->SetPaperInfo(&paper) || !page->InsertObject(0, cell)) return {};
     CPETransInfoHelper::FitoutObjInPage(cell, kFitWholePage);
-    if (IsBkgMode()) forbidGestures(cell);
+    if (IsBkgMode()) allowGestures(cell, false);
     return page;
 }
 
