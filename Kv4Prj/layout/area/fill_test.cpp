@@ -118,9 +118,11 @@ TEST_F(PhotoArea, FitsItsCellsIntoAnotherSize) {
 
     resize(800, 900);
     area->PostSizeChanged();
-    const double height = 800 * sizeOf(bounds(before)).cy / sizeOf(bounds(before)).cx;
-    EXPECT_TRUE(isAbout(bounds(cells()), {200, 500 - height / 2, 1000, 500 + height / 2}, 1))
-        << "as wide as the area, and centred";
+    const tagDSIZE old = sizeOf(bounds(before));
+    tagDSIZE now{};
+    RT::GetFitInSize(800.0, 900.0, old.cx, old.cy, now.cx, now.cy);
+    EXPECT_TRUE(isAbout(bounds(cells()), {600 - now.cx / 2, 500 - now.cy / 2, 600 + now.cx / 2, 500 + now.cy / 2}, 1))
+        << "as large as the area, and centred";
     expectRatios({1.5, 2 / 3.0, 2 / 3.0});
 }
 
