@@ -197,3 +197,12 @@ TEST(CreatedBook, IsStampedWithItsTemplateAndTheDate) {
     EXPECT_EQ(propertyOf(*shop.book(), u"Date").GetLength(), 16) << "2026-12-26 20:30";
     EXPECT_EQ(shop.book()->GetPropInt(u"NeedPhotos", 0), 5) << "the cells of the template and its cover";
 }
+
+TEST(CreatedBook, PutsNoUnreadablePhotoOnItsCover) {
+    BookShop shop;
+    writeFile(toUtf8(shop.photos[0]), "no photo");
+    const std::string log = logOf([&] { shop.create(); });
+    ASSERT_NE(shop.book(), nullptr);
+    EXPECT_EQ(photosOf(*pageAt(*shop.book(), 0)), (std::vector{shop.photos[1]}));
+    EXPECT_NE(log.find("left out (unreadable): " + toUtf8(shop.photos[0])), log.npos);
+}

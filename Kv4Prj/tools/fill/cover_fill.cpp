@@ -6,6 +6,18 @@
 #include "Kv4Prj/objects/objects.h"
 #include "foundation/string_tools.h"
 
+namespace {
+
+// A photo that cannot be read would leave the cover blank. Answers how many can.
+size_t moveReadableFirst(IKvBookModuleInternal& module, std::vector<CQuvStringW>& photos) {
+    IKVFileInfoCache& cache = *module.GetFrameWork()->GetKvFileInfoCache();
+    const auto unreadable = std::ranges::stable_partition(
+        photos, [&](const CQuvStringW& photo) { return cache.GetOrgImgFileDimension(photo).cx > 0; });
+    return photos.size() - unreadable.size();
+}
+
+}  // namespace
+
 bool isCanvasBook(IKv4BookPrj& book) { return CKV4StrTool::EqualI(propertyOf(book, u"luxurybooktype"), u"canvasbook"); }
 
 Cells coverCellsOf(IKv4BookPrj& book) {
@@ -24,7 +36,7 @@ void CBookDoAutoFillCover::FillCover(std::vector<CQuvStringW>& photos) {
     CSortVecFile(m_module).sort(photos);
 
     // From the last pair, because photos leave the list.
-    for (size_t index = std::min(cells.size(), photos.size()); index-- > 0;) {
+    for (size_t index = std::min(cells.size(), moveReadableFirst(*m_module, photos)); index-- > 0;) {
         if (cells[index]->GetPropInt(u"LayerEdited", 0) == 0) {
             cells[index]->SetLayerFileName(photos[index]);
         } else {
@@ -45,6 +57,7 @@ void CBookDoAutoFillCover::After() {
     std::vector<CQuvStringW> photos;
     m_module->GetFrameWork()->GetCurCoverFiles(photos);
     const Cells cells = cellsOf(*cover);
-    for (size_t index = 0; index < std::min(cells.size(), photos.size()); ++index)
+    const size_t readable = moveReadableFirst(*m_module, photos);
+    for (size_t index = 0; index < std::min(cells.size(), readable); ++index)
         cells[index]->SetLayerFileName(photos[index]);
 }
