@@ -52,6 +52,14 @@ TEST_F(SetPaper, GivesTheBookTheCoverOfItsNewProduct) {
     }
 }
 
+TEST_F(SetPaper, NamesThePhotosThatFindNoPlaceOnTheNewCover) {
+    BookShop shop;
+    ASSERT_NE(shop.create(), nullptr);
+    const std::string log = logOf([&] { change(shop, BookKind::Hard); });
+    EXPECT_NE(log.find("left out (no place on the new cover): " + toUtf8(shop.photos[0])), log.npos);
+    EXPECT_EQ(log.find(toUtf8(shop.photos[1])), log.npos);
+}
+
 TEST_F(SetPaper, OfAnUnknownProductKeepsTheCover) {
     BookShop shop;
     ASSERT_NE(shop.create(), nullptr);

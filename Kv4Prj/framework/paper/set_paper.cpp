@@ -1,5 +1,7 @@
 // The set-paper tool: its entries, and what becomes of the cover and the number of pages.
 
+#include <algorithm>
+
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/framework/paper/sheets.h"
@@ -9,6 +11,21 @@ using Rovenqua::IOrderProduct;
 namespace {
 
 constexpr char16_t kDefaultCoverFile[] = u"Modules\\RodadEvur\\DefCover.prj";
+
+using Photos = std::vector<CQuvStringW>;
+
+Photos photosOnCover(IKv4BookPrj& book) {
+    Photos photos;
+    for (const BookPagePtr& page : coverPagesOf(book)) page->GetUserImgFiles(photos);
+    return photos;
+}
+
+void logLost(IKv4BookPrj& book, const Photos& before) {
+    Photos present;
+    if (!before.empty()) book.GetUserImgFiles(present, kShownPhotos);
+    for (const CQuvStringW& photo : before)
+        if (std::ranges::count(present, photo) == 0) logLeftOut(photo, "no place on the new cover");
+}
 
 }  // namespace
 
@@ -74,6 +91,7 @@ void CKvBookDoSetPaperImp::_ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj
     const bool mixed = product && product->GetBookType() == BOOK_CUSTOM_HARD_E;
     const bool bare = book.GetCoverPagesCount() == 0;
     const bool keepsPrinted = printed && old && old->IsPrintedCover() && !force && !bare;
+    const Photos photos = photosOnCover(book);
 
     if (product) {
         book.SetProductID(paper.specId);
@@ -97,6 +115,7 @@ void CKvBookDoSetPaperImp::_ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj
         _InitNotPrintedHardCoverObjs();
     }
     if (mixed) tools.SetHardNotPrintedCoverOutTexture(&book, BKT::GetDefaultTexture(true));
+    logLost(book, photos);
     logStep("CKvBookDoSetPaperImp _ApplyCoverToBook end");
 }
 
