@@ -73,7 +73,8 @@ public:
 
     // --- Title and copyright
 
-    // From the settings file: the text's lower edge and its height, as parts of the page's height.
+    // From the settings file, as parts of the page's height: how far the text's upper edge lies above the page's lower
+    // one, and the height of two lines.
     bool GetPeTextPosAndHeightInPage(IKv4BookPage* page, ProjectEngine::IObject* text, double& position,
                                      double& height);
     bool UpdatePeTextPosAndHeight(IKv4BookPage* page, ProjectEngine::IObject* text, double position, double height,

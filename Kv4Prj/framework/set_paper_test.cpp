@@ -2,6 +2,7 @@
 
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/test_pages.h"
+#include "testing/plain_book.h"
 
 namespace {
 
@@ -130,6 +131,23 @@ TEST_F(SetPaper, LocksThePhotoBehindTheWindowWhileThereIsOne) {
     change(shop, BookKind::Hard);
     EXPECT_TRUE(mayMove());
     EXPECT_EQ(PH::FindObjByID(firstPage()->AutoGetFgPage(), "Copyright01"), nullptr);
+}
+
+// The settings of a paper say where the copyright line stands above the page's edge.
+TEST(BookTexts, StandWhereTheSettingsPutThem) {
+    BookShop shop({.kind = BookKind::Window});
+    writeFile(shop.folder / "Modules/photobook/Setting.xml",
+              "<Setting><Size PaperW='20' PaperH='8' TextType='3' TextHeight='0.5' TextPosition='0.9'/>"
+              "<Size PaperW='8.1' PaperH='8' TextType='3' TextHeight='0.1' TextPosition='0.2'/></Setting>");
+    ASSERT_NE(shop.create(), nullptr);
+    for (int round = 0; round < 2; ++round) {
+        const BookPagePtr page = adopt(shop.book()->QueryInnerPage(0));
+        ProjectEngine::IObject* line = PH::FindObjByID(page->AutoGetFgPage(), "Copyright01");
+        ASSERT_NE(line, nullptr);
+        // One line takes half the height.
+        EXPECT_TRUE(isAbout(rectOf(line), {600, 1980, 1800, 2100}, 2)) << "round " << round;
+        ASSERT_NE(shop.reload(), nullptr);
+    }
 }
 
 TEST(PrintCheck, ListsWhatShouldBeLookedAt) {

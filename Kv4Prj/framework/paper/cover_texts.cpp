@@ -102,7 +102,8 @@ bool BKT::UpdatePeTextPosAndHeight(IKv4BookPage* page, IObject* text, double pos
     if (!words || !CPETransInfoHelper::GetPePage1Size(page->GetPePage(), one)) return false;
     const int32_t pageHeight = heightOf(page->GetRectWithoutBinding()), inner = heightOf(page->GetForegroundRect());
     tagDRECT bounds = {};
-    text->GetDBoundRect(&bounds);
+    // The document has bounds only for a text with a mask.
+    if (!text->GetDBoundRect(&bounds)) CPETransInfoHelper::CalPeObjDRectInPage(text, bounds);
     if (pageHeight <= 0 || inner <= 0 || bounds.bottom <= bounds.top) return false;
 
     CQuvStringW content;
