@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # ./test.sh [PRESET...]
 # Installs what is missing, then builds and tests the whole project for the build machine (normal), under the
-# sanitizers (sanitize), and for 32-bit ARM (arm). Without a word: all of them.
+# sanitizers (sanitize), what has many threads under theirs (threads), and for 32-bit ARM (arm). Without a word: all.
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
@@ -12,7 +12,7 @@ find . -path ./build -prune -o \( -name '*.cpp' -o -name '*.h' \) -print0 |
     xargs -0 -n 100 -P "$(nproc)" clang-format --dry-run -Werror
 
 presets=("$@")
-(($#)) || presets=(normal sanitize arm)
+(($#)) || presets=(normal sanitize threads arm)
 for preset in "${presets[@]}"; do
     cmake --workflow --preset "$preset" </dev/null
 done
