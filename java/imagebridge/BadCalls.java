@@ -18,6 +18,7 @@ import java.nio.file.Path;
 import java.util.Arrays;
 import java.util.Map;
 import java.util.Random;
+import testing.Check;
 
 /** Whatever Java passes, natives answer, and the virtual machine lives on. */
 public final class BadCalls {

@@ -3,6 +3,7 @@ package imagebridge;
 import corvanti.utils.MBitmap;
 import corvanti.utils.MBitmapFactory;
 import corvanti.utils.MStream;
+import testing.Check;
 
 /** Native bitmaps with a little less to write. */
 final class Bitmaps {

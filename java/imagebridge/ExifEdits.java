@@ -7,6 +7,7 @@ import java.nio.file.Path;
 import java.nio.file.StandardCopyOption;
 import java.util.Arrays;
 import java.util.List;
+import testing.Check;
 
 /** Changes what a photo tells about itself. Public programs see the changes, and nothing else changed. */
 public final class ExifEdits {

@@ -11,6 +11,7 @@ import javax.imageio.ImageIO;
 import javax.imageio.ImageReadParam;
 import javax.imageio.ImageReader;
 import javax.imageio.stream.ImageInputStream;
+import testing.Check;
 
 /** Times how a large photo becomes a small bitmap, beside Java's own way. */
 public final class LoadTimes {

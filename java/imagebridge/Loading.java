@@ -4,6 +4,7 @@ import java.io.IOException;
 import java.io.InputStream;
 import java.lang.reflect.InvocationTargetException;
 import java.nio.charset.StandardCharsets;
+import testing.Check;
 
 /** Loads the library into class loaders of its own: complete, incomplete, and again after it was unloaded. */
 public final class Loading {

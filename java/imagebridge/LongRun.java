@@ -12,6 +12,7 @@ import java.util.List;
 import java.util.concurrent.ExecutorService;
 import java.util.concurrent.Executors;
 import java.util.concurrent.Future;
+import testing.Check;
 
 /** Hours of use in short: memory doesn't grow, and threads don't disturb each other. */
 public final class LongRun {

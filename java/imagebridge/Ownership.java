@@ -9,6 +9,7 @@ import java.nio.file.Files;
 import java.nio.file.Path;
 import java.util.Arrays;
 import java.util.Random;
+import testing.Check;
 
 /** Who owns which memory: Java moves and forgets its arrays, and failures leave nothing half done. */
 public final class Ownership {

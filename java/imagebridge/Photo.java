@@ -16,6 +16,7 @@ import javax.imageio.ImageIO;
 import javax.imageio.ImageWriteParam;
 import javax.imageio.ImageWriter;
 import javax.imageio.stream.ImageOutputStream;
+import testing.Check;
 
 /** Photos made on the spot, and what public programs say about them. */
 final class Photo {

@@ -10,6 +10,7 @@ import java.io.IOException;
 import java.nio.file.Path;
 import java.util.Arrays;
 import javax.imageio.ImageIO;
+import testing.Check;
 
 /** One photo all the way: opened, loaded, edited, merged, saved and loaded again. Java's own codecs look over it. */
 public final class Tour {
