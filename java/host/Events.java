@@ -32,13 +32,13 @@ public final class Events implements Dodiv.Listener {
     }
 
     /** The next event of a kind. Those before it are forgotten. */
-    public Event await(int what) throws InterruptedException {
+    public Event await(int what) {
         List<Event> passed = new ArrayList<>();
-        for (long end = System.nanoTime() + TimeUnit.SECONDS.toNanos(60); System.nanoTime() < end;) {
-            Event event = queue.poll(100, TimeUnit.MILLISECONDS);
-            if (event == null) continue;
-            if (event.what() == what) return event;
-            passed.add(event);
+        try {
+            for (Event event; (event = queue.poll(30, TimeUnit.SECONDS)) != null; passed.add(event))
+                if (event.what() == what) return event;
+        } catch (InterruptedException error) {
+            Thread.currentThread().interrupt();
         }
         throw new AssertionError("no event 0x" + Integer.toHexString(what) + ", but " + passed);
     }

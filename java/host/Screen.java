@@ -26,7 +26,11 @@ public final class Screen implements AutoCloseable {
     private final int width;
     private final int height;
     private final Renderer renderer;
-    private final ExecutorService thread = Executors.newSingleThreadExecutor(work -> new Thread(work, "GL"));
+    private final ExecutorService thread = Executors.newSingleThreadExecutor(work -> {
+        Thread made = new Thread(work, "GL");
+        made.setDaemon(true); // a program that fails should end
+        return made;
+    });
     private final AtomicBoolean frameAsked = new AtomicBoolean();
     private long surface;
 
