@@ -109,9 +109,38 @@ public:
     void EntryEdit();
     void ExitEdit();
 
+    // --- Nobody calls these, and nothing stands behind most of them
+
+    int32_t Pause() { return 0; }
+    int32_t Remuse() { return 0; }
+    void OnPause();
+    void OnResume();
+    int32_t GetAuthor() { return 0; }
+    int32_t SetAuthor(const char*) { return 1; }
+    int32_t GetContactInfo() { return 1; }
+    int32_t SetContactInfo(const char*) { return 1; }
+    int32_t GetCreateTime() { return 0; }
+    int32_t SetCreateDate(const char*) { return 1; }
+    bool HaveCover() const { return m_pageCount > 0; }
+    bool IsSpreadedBook() const { return m_framework->IsSpreadedBook(); }
+
 private:
+    template <class Open>
+    int32_t openBook(const char* what, const char* coverName, Open open);
+    void countPages();
+    int32_t startTurn(PlayMode direction);
+    int32_t changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page);
+
+    AlbumListenerPtr listener();
     std::shared_ptr<CGLEngine> view();
+    // The view, made if need be, with all that it must know of the open book.
     std::shared_ptr<CGLEngine> InitGLEngine();
+    // Asks the view, if there is one.
+    template <class Answer, class... Parameters, class... Arguments>
+    Answer ask(Answer (CGLEngine::*operation)(Parameters...), Arguments... arguments) {
+        const auto shown = view();
+        return shown ? (shown.get()->*operation)(arguments...) : Answer();
+    }
 
     // For what is handed out or exchanged whole. Nothing is called or destroyed while it is held.
     CSimpleMutex m_lock;

@@ -1,5 +1,6 @@
 #include "jni/worker.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <mutex>
 #include <utility>
@@ -15,11 +16,12 @@ struct Ends {
     std::condition_variable done;
     int running = 0;
 
-    // The process must not take its globals away from a thread that still ends an album.
-    ~Ends() { wait(); }
-    void wait() {
+    // The process should not take its globals away from a thread that still ends an album. But when Java stops in the
+    // middle of things, such a thread may never go on.
+    ~Ends() { wait(std::chrono::seconds(1)); }
+    void wait(std::chrono::seconds most) {
         std::unique_lock held(mutex);
-        done.wait(held, [this] { return running == 0; });
+        done.wait_for(held, most, [this] { return running == 0; });
     }
 };
 
@@ -53,4 +55,4 @@ void endSafely(std::function<void()> end) {
     }).detach();
 }
 
-void waitForEnds() { ends().wait(); }
+void waitForEnds() { ends().wait(std::chrono::minutes(1)); }

@@ -24,7 +24,7 @@ private:
 // Ends an object whose destructor joins workers and takes the project lock. It runs here, unless here is a worker or
 // holds that lock: then another thread does it.
 void endSafely(std::function<void()> end);
-// Waits for all those other threads. Not from a worker.
+// Waits for all those other threads, a minute at most. Not from a worker.
 void waitForEnds();
 
 // Calls that are running keep the object; the last one ends it.

@@ -1,0 +1,341 @@
+#include "jni/album.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Kv4Prj/framework/access.h"
+#include "Kv4Prj/framework/log.h"
+#include "foundation/paths.h"
+#include "jni/project_lock.h"
+#include "jni/worker.h"
+#include "products/manager/manager.h"
+
+namespace {
+
+constexpr size_t kLongestName = 259;
+
+// Without half a character at its end.
+std::u16string cut(std::u16string_view text, size_t length) {
+    if (text.size() <= length) return std::u16string(text);
+    const bool split = (text[length] & 0xFC00) == 0xDC00;
+    return std::u16string(text.substr(0, length - split));
+}
+
+// Pages go on being drawn while the application hears of one.
+class ShareEvents : public IShareListener {
+public:
+    explicit ShareEvents(AlbumListenerPtr listener) : m_listener(std::move(listener)) {}
+    void OnShareProgress(int32_t done, int32_t total) override {
+        const ProjectPause pause;
+        if (m_listener) m_listener->notify(kEventShareProgress, done, total, nullptr);
+    }
+
+private:
+    AlbumListenerPtr m_listener;
+};
+
+}  // namespace
+
+CDodiv::CDodiv(const char16_t* catalog, const char16_t* moduleFile, const char16_t* materialFile,
+               const char16_t* contentsFile) {
+    const ProjectGuard guard;
+    m_framework = std::make_unique<CKv4FrameWork>();
+    m_framework->SetCatalog(catalog);
+    m_framework->SetModuleFile(moduleFile);
+    m_framework->SetMaterialFile(materialFile);
+    m_framework->SetContentsFile(contentsFile);
+    m_framework->InitFramework();
+}
+
+CDodiv::~CDodiv() {
+    // Both wait for threads, which may want the project lock.
+    m_view.reset();
+    Stop_ProductMgr(m_framework.get());
+    const ProjectGuard guard;
+    m_framework.reset();
+}
+
+// --- Setting up
+
+void CDodiv::SetListener(AlbumListenerPtr listener) {
+    const CSimpleLock guard(&m_lock);
+    m_listener.swap(listener);
+}
+
+void CDodiv::SetFaceDetectListener(FaceListenerPtr listener) {
+    const ProjectGuard guard;
+    // The document's own pointer must go with the old one.
+    if (IKv4Prj* book = m_framework->GetCurPrj(); book && book->GetPePrj())
+        book->GetPePrj()->SetFaceDetector(listener.get());
+    m_faceListener = std::move(listener);
+    if (const auto shown = view()) shown->SetFaceDetectListener(m_faceListener);
+}
+
+void CDodiv::enableFaceDetection(bool on) {
+    m_faceDetection = on;
+    if (const auto shown = view()) shown->enableFaceDetection(on);
+}
+
+void CDodiv::SetContentPath(const char16_t* path) {
+    const ProjectGuard guard;
+    CKvPath::SetContentPath(path);
+}
+
+void CDodiv::LoadThemes(const char16_t* productsFile) {
+    const ProjectGuard guard;
+    m_framework->CreateThemeItemList(productsFile);
+}
+
+void CDodiv::SetLogo(const char16_t* logo, const char16_t* logo2) {
+    const ProjectGuard guard;
+    m_framework->SetLogo(logo, logo2);
+}
+
+void CDodiv::SetDodivTitle(const char16_t* title) {
+    const ProjectGuard guard;
+    m_framework->SetDodivTitle(title);
+}
+
+void CDodiv::SetDodivText(const char16_t* text) {
+    const ProjectGuard guard;
+    m_framework->SetDodivText(text);
+}
+
+void CDodiv::SetChineseVersion(bool chinese) {
+    const ProjectGuard guard;
+    m_framework->SetChineseVersion(chinese);
+}
+
+void CDodiv::SetFiles(std::vector<CQuvStringW> photos) {
+    const ProjectGuard guard;
+    m_photos = std::move(photos);
+}
+
+// --- The book
+
+template <class Open>
+int32_t CDodiv::openBook(const char* what, const char* coverName, Open open) {
+    const ProjectGuard guard;
+    if (BookKept::active()) return 0;
+    m_open = false;
+    m_pageCount = 0;
+    if (const auto shown = view()) shown->CloseBook();
+    m_coverName = coverName ? coverName : "";
+
+    open();
+    IKv4Prj* const book = m_framework->GetCurPrj();
+    if (!book) {
+        ZEL_LOG(LogPriority::Error, kFrameworkTag, "%s failed!", what);
+    } else {
+        m_productId = book->GetProductID();
+        m_butterfly = asBook(book) && asBook(book)->IsButterflyBinding();
+        if (ProjectEngine::IProject* const document = book->GetPePrj()) {
+            document->SetFaceDetector(m_faceListener.get());
+            document->PrepareForDoStep();
+            m_open = true;
+            countPages();
+        } else {
+            ZEL_LOG(LogPriority::Error, kFrameworkTag, "%s failed! pProject == null", what);
+        }
+    }
+    InitGLEngine();
+    return m_pageCount;
+}
+
+int32_t CDodiv::CreateBook(const char16_t* templateName, const char* coverName) {
+    return openBook("CreateBook", coverName, [&] { m_framework->CreateBook(templateName, m_photos); });
+}
+
+int32_t CDodiv::ReloadBook(const char16_t* templateName, const char16_t* projectFile, const char* coverName) {
+    return openBook("ReloadBook", coverName, [&] { m_framework->ReloadBook(templateName, projectFile); });
+}
+
+// The printed cover is one page of the document, and two of the view.
+void CDodiv::countPages() {
+    const int32_t pages = m_framework->GetCurPrj()->GetKvPageCount();
+    m_pageCount = m_butterfly ? 2 * pages : pages + 1;
+}
+
+void CDodiv::SaveAs(const char16_t* path) {
+    const ProjectGuard guard;
+    IKv4Prj* const book = m_framework->GetCurPrj();
+    if (!book) return logFailure("SaveDodiv failed!");
+    ProjectEngine::IProject* const document = book->GetPePrj();
+    if (!document) return logFailure("SaveDodiv failed! pProject == null");
+    if (!document->SaveAs(path)) logFailure("SaveDodiv failed! The file could not be written");
+}
+
+bool CDodiv::GetName(std::u16string& name) {
+    const ProjectGuard guard;
+    IKv4Prj* const book = m_framework->GetCurPrj();
+    CQuvStringW found;
+    if (!book || !book->GetProjectName(found)) return false;
+    name = found.View();
+    return true;
+}
+
+bool CDodiv::SetName(const char16_t* name) {
+    const ProjectGuard guard;
+    IKv4Prj* const book = m_framework->GetCurPrj();
+    return name && book && book->SetProjectName(cut(name, kLongestName).c_str(), 0);
+}
+
+int32_t CDodiv::GetUserPhotoCount() {
+    const ProjectGuard guard;
+    IKv4Prj* const book = m_framework->GetCurPrj();
+    std::vector<CQuvStringW> photos;
+    return book ? book->GetUserImgFiles(photos, kShownPhotos) : 0;
+}
+
+int32_t CDodiv::GetUserTextCount() {
+    const ProjectGuard guard;
+    IKv4Prj* const book = m_framework->GetCurPrj();
+    return book ? m_framework->GetPrjLib()->CountNoPlaceHolderObj(book) : 0;
+}
+
+void CDodiv::SaveThumbnail(const char16_t* path) {
+    const ProjectGuard guard;
+    if (path) m_framework->SaveThumbnail(path);
+}
+
+Result CDodiv::CreateShareFile(const char* target, const char* folder, int32_t quality, int32_t sizeKind,
+                               const char* intro, const char* music, const char* extra, const char* lastCover,
+                               const std::vector<PageSound>& sounds) {
+    ShareEvents events(listener());
+    const ProjectGuard guard;
+    if (BookKept::active()) return kNotReady;
+    const BookKept kept;
+    return m_framework->CreateShareFile(target, folder, quality, sizeKind, &events, intro, music, extra, lastCover,
+                                        sounds);
+}
+
+// --- The view
+
+AlbumListenerPtr CDodiv::listener() {
+    const CSimpleLock guard(&m_lock);
+    return m_listener;
+}
+
+std::shared_ptr<CGLEngine> CDodiv::view() {
+    const CSimpleLock guard(&m_lock);
+    return m_view;
+}
+
+std::shared_ptr<CGLEngine> CDodiv::InitGLEngine() {
+    const ProjectGuard guard;
+    std::shared_ptr<CGLEngine> shown = view();
+    if (!shown) {
+        shown = makeShared<CGLEngine>(listener());
+        const CSimpleLock held(&m_lock);
+        m_view = shown;
+    }
+    shown->enableFaceDetection(m_faceDetection);
+    shown->SetFaceDetectListener(m_faceListener);
+    if (!m_open) return shown;
+
+    shown->setButterflyFlag(m_butterfly);
+    shown->SetCoverName(m_coverName.c_str());
+    const __tag_rect area = shown->GetAvailableArea();
+    const int32_t width = area.right - area.left, height = area.bottom - area.top;
+    __tag_size size{}, coverDistance{};
+    if (m_framework->GetDisplaySize(width, height, &size, &coverDistance, m_butterfly)) {
+        shown->SetCoverDist(coverDistance.cx, coverDistance.cy);
+        __tag_rect place{0, 0, size.cx, size.cy};
+        CKv4FrameWork::OffsetRect(place, area.left + (width - size.cx) / 2, area.top + (height - size.cy) / 2);
+        shown->SetWorkspace(&place);
+        ZEL_LOG(LogPriority::Information, kFrameworkTag, "%d, %d, %d, %d", place.left, place.right, place.top,
+                place.bottom);
+    }
+    const __tag_size cell = shown->GetCellSize();
+    if (m_framework->GetThumbnailDisplaySize(cell.cx / 2, cell.cy, &size)) shown->SetThumbnailSize(size.cx, size.cy);
+    shown->SetProject(m_framework->GetCurPrj(), m_pageCount);
+    return shown;
+}
+
+void CDodiv::Reset() {
+    std::shared_ptr<CGLEngine> ended;  // with no lock held
+    const ProjectGuard guard;
+    const CSimpleLock held(&m_lock);
+    ended.swap(m_view);
+    m_open = false;
+}
+
+void CDodiv::SurfaceCreated() { InitGLEngine()->Setup(); }
+
+void CDodiv::SurfaceChanged(int32_t width, int32_t height) {
+    InitGLEngine()->ViewportChanged(width, height);
+    InitGLEngine();  // the grid's cells have another size now
+}
+
+void CDodiv::SetDisplayArea(int32_t x, int32_t y, int32_t width, int32_t height) {
+    const __tag_rect area{x, y, toI32(double(x) + width), toI32(double(y) + height)};
+    InitGLEngine()->SetAvailableArea(&area);
+    InitGLEngine();  // an open book moves there
+}
+
+int32_t CDodiv::SeekTo(int32_t page) {
+    const auto shown = view();
+    return shown ? shown->SeekTo(page) : kFailed;
+}
+
+int32_t CDodiv::startTurn(PlayMode direction) {
+    const auto shown = view();
+    if (!shown) return kFailed;
+    if (shown->GetPlayMode() != kNoTurn || (direction == kTurnPrevious && shown->IsAtFirst())) return kNotReady;
+    if (shown->IsEditState()) shown->EditInvalidatePage();
+    shown->SetPlayMode(direction);
+    if (const AlbumListenerPtr heard = listener()) heard->notify(kEventRedraw, 0, 0, nullptr);
+    return kOk;
+}
+
+int32_t CDodiv::SeekToNext() { return startTurn(kTurnNext); }
+int32_t CDodiv::SeekToPrevious() { return startTurn(kTurnPrevious); }
+
+int32_t CDodiv::changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page) {
+    const int32_t changed = ask(change, page);
+    if (changed != 1) return changed;
+    const ProjectGuard guard;
+    if (m_open) countPages();
+    return changed;
+}
+
+int32_t CDodiv::InsertBlankPage(int32_t page) { return changePages(&CGLEngine::InsertBlankPage, page); }
+int32_t CDodiv::RemovePage(int32_t page) { return changePages(&CGLEngine::RemovePage, page); }
+void CDodiv::SetSpacing(const __tag_size& spacing) { ask(&CGLEngine::SetSpacing, &spacing); }
+void CDodiv::SetPadding(const __tag_rect& padding) { ask(&CGLEngine::SetPadding, &padding); }
+
+void CDodiv::DrawFrame() { ask(&CGLEngine::DrawFrame); }
+void CDodiv::doExitGL() { ask(&CGLEngine::doExitGL); }
+void CDodiv::setPreserveEGLContextOnPause(bool preserve) { ask(&CGLEngine::setPreserveEGLContextOnPause, preserve); }
+void CDodiv::SetTurnPageTime(int32_t milliseconds) { ask(&CGLEngine::SetPlayTime, milliseconds); }
+int32_t CDodiv::GetPos() { return ask(&CGLEngine::GetCurPage); }
+int32_t CDodiv::GetState() { return ask(&CGLEngine::GetViewMode); }
+bool CDodiv::isAnimation() { return ask(&CGLEngine::IsAnimation); }
+int32_t CDodiv::OnScroll(int32_t action, float x1, float y1, float x2, float y2, float dx, float dy) {
+    return ask(&CGLEngine::OnScroll, action, x1, y1, x2, y2, dx, dy);
+}
+int32_t CDodiv::OnFling(float vx, float vy) { return ask(&CGLEngine::OnFling, vx, vy); }
+int32_t CDodiv::OnShowPress(float x, float y) { return ask(&CGLEngine::OnShowPress, x, y); }
+int32_t CDodiv::OnClick(float x, float y) { return ask(&CGLEngine::OnClick, x, y); }
+int32_t CDodiv::OnDoubleClick(float x, float y) { return ask(&CGLEngine::OnDoubleClick, x, y); }
+int32_t CDodiv::OnDrag(int32_t action, float x, float y) { return ask(&CGLEngine::OnDrag, action, x, y); }
+int32_t CDodiv::OnDragOver(int32_t x, int32_t y) { return ask(&CGLEngine::OnDragOver, x, y); }
+void CDodiv::OnDragDrop(const char16_t* path, int32_t x, int32_t y) { ask(&CGLEngine::OnDragDrop, path, x, y); }
+int32_t CDodiv::OnMultiTouchBegin(int32_t x1, int32_t y1, int32_t x2, int32_t y2) {
+    return ask(&CGLEngine::OnMultiTouchBegin, x1, y1, x2, y2);
+}
+int32_t CDodiv::OnMultiTouchMove(int32_t x1, int32_t y1, int32_t x2, int32_t y2, float scale, double angle) {
+    return ask(&CGLEngine::OnMultiTouchMove, x1, y1, x2, y2, scale, angle);
+}
+void CDodiv::OnMultiTouchEnd(int32_t x1, int32_t y1, int32_t x2, int32_t y2, float scale, double angle) {
+    ask(&CGLEngine::OnMultiTouchEnd, x1, y1, x2, y2, scale, angle);
+}
+void CDodiv::SetText(const char16_t* text) { ask(&CGLEngine::SetText, text); }
+int32_t CDodiv::EnterMultiPage() { return ask(&CGLEngine::EnterMultiPage); }
+int32_t CDodiv::ExitMultiPage() { return ask(&CGLEngine::ExitMultiPage); }
+void CDodiv::SetCellX(int32_t cells) { ask(&CGLEngine::SetCellX, cells); }
+void CDodiv::SetCellY(int32_t cells) { ask(&CGLEngine::SetCellY, cells); }
+void CDodiv::EntryEdit() { ask(&CGLEngine::EntryEdit); }
+void CDodiv::ExitEdit() { ask(&CGLEngine::ExitEdit); }
+void CDodiv::OnPause() { ask(&CGLEngine::OnPause); }
+void CDodiv::OnResume() { ask(&CGLEngine::OnResume); }
