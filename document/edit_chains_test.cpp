@@ -39,6 +39,7 @@ std::string smallBook(const std::string& font) {
 proj{ vrsn{#1} subs{
   page{ @fixed() subs{
     @cell(0, -250, -250) @frame(0)
+    objt{ tran{@at(300, -300)} subs{ tili{ file{@p("photo0.png")} phtp{#2} osiz{@xy(300, 200)} } } }
     objt{ tran{@m(1/1000, 1/1000, 0, 1/4, 20)} subs{
       objt{ tran{@m(1, 1, -150, 0)} subs{ @photo(1) rctm{ tran{@m(400, 200, 0, 0)} } } }
       objt{ tran{@m(1, 1, 150, 0)} plch{#1} subs{ @words(wrpw{@i(700)} limh{@i(300)}) } } } } } }
@@ -77,7 +78,9 @@ public:
             {"plPage", &Editor::plPage},     {"frame", &Editor::frame},
             {"looks", &Editor::looks},       {"select", &Editor::select},
             {"movePage", &Editor::movePage}, {"show", &Editor::show},
-            {"copyBook", &Editor::copyBook}, {"designSize", &Editor::designSize}};
+            {"copyBook", &Editor::copyBook}, {"designSize", &Editor::designSize},
+            {"mode", &Editor::mode},         {"turnPhoto", &Editor::turnPhoto},
+            {"shape", &Editor::shape},       {"tiles", &Editor::tiles}};
         survey();
         const auto& [name, edit] = kEdits[below(std::size(kEdits))];
         story += std::string(" ") + name;
@@ -240,9 +243,42 @@ private:
     }
     void designSize() {
         __tag_size size{250 * between(3, 9), 1000};
-        const tagPDSParam sizes{.mode = kScaleHorizontal, .count = 1, .sizes = &size};
+        const tagPDSParam sizes{.mode = oneIn(3) ? kScaleVertical : kScaleHorizontal, .count = 1, .sizes = &size};
         const auto page = any(m_pages);
         oneIn(3) ? page->RemoveDesignSize(&sizes) : page->InsertDesignSize(&sizes);
+    }
+    void mode() { any(m_pages)->SetScalableMode(static_cast<ScalMode>(below(3))); }
+    void turnPhoto() {
+        const auto photo = anyLayer(kTypeImageLayer);
+        if (!photo) return;
+        const int32_t kind = below(4);
+        if (kind == 0) photo->FlipHorizontal();
+        if (kind == 1) photo->FlipVertical();
+        if (kind == 2) photo->SetLimit(oneIn(2));
+        if (kind == 3) photo->SetExifOrientation(oneIn(2));
+    }
+    void shape() {
+        const auto object = any(m_objects);
+        const auto mask = adopt(object->RetainMask());
+        if (!mask || oneIn(4)) {
+            const auto raster = PE_CreateImageMask(m_book.context, kMediumFile, anyPhoto().c_str());
+            tagTransInfo size{.rx = 400, .ry = 300};
+            transformOf(raster)->SetInfo(&size);
+            EXPECT_TRUE(object->SetMask(raster));
+            return;
+        }
+        mask->SetBorder(between(0, 40));
+        mask->SetRoundRectDx(between(0, 90));
+        mask->SetRoundRectDy(between(0, 90));
+    }
+    void tiles() {
+        const auto layer = anyLayer(kTypeTileLayer);
+        const __tag_size size{100 * between(1, 9), 100 * between(1, 9)};
+        if (!layer) return;
+        const int32_t kind = below(3);
+        if (kind == 0) layer->SetFrameSize(&size);
+        if (kind == 1) layer->SetLayerStyle(static_cast<PE_LAYER_STYLE>(between(1, 3)));
+        if (kind == 2) any(m_objects)->SetLayer(layer->Copy());
     }
     void plPage() {
         const auto object = anyPLObject();

@@ -87,8 +87,18 @@ bool CPEPage::SetScalableMode(ScalMode mode) {
         m_values.designSizes.clear();
         for (const auto& child : children()) child->InsertLytInfo();
     }
+    // Layouts from another page would come to light when the book is loaded.
+    if (hasDesignSizes(mode) && mode != before)
+        for (const auto& child : children()) child->keepPresentLayout();
     updateGeometry();
+    followFrame();
     return true;
+}
+
+// Which list a PL page follows depends on the page around it and on the lists that it has. It must be now what it will
+// be when the book is loaded.
+void CPEPage::followFrame() {
+    if (m_plObject) m_plObject->SyncPLInfo();
 }
 
 void CPEPage::SetPLInfo(const tagPELayoutInfo& frame) {
@@ -145,6 +155,7 @@ bool CPEPage::insertDesignSizes(const tagPDSParam* sizes) {
         added = true;
     }
     if (added && CheckSizeRelatedToCurrLayout({sizes->sizes[0], sizes->mode})) SetElesLayoutSize();
+    if (added) followFrame();
     return added;
 }
 
@@ -158,6 +169,7 @@ bool CPEPage::removeDesignSizes(const tagPDSParam* sizes) {
         removed = true;
     }
     if (removed && related) SetElesLayoutSize();
+    if (removed) followFrame();
     return removed;
 }
 

@@ -110,6 +110,7 @@ private:
     bool CheckSizeRelatedToCurrLayout(const tagPELayoutInfo& size) const;
     void SetElesLayoutSize();
     void fixNestedPages();
+    void followFrame();
 
     PageValues m_values;
     Twin<PAE::IPage> m_twin;
