@@ -1,6 +1,7 @@
 #include "render/context.h"
 
 #include "imagelib/components/manager.h"
+#include "imagelib/jpeg/jpeg.h"
 #include "render/pixels/transform.h"
 
 namespace DozezUveraEngine {
@@ -19,6 +20,8 @@ Result CGlobalContext::Init() {
     ZEL_TRY(add(kJpegDecoder, kTypeDecoder, kSubtypeJpeg, MDecoder_ZJL2Create));
     ZEL_TRY(add(kPngDecoder, kTypeDecoder, kSubtypePng, MDecoder_PNGCreate2));
     ZEL_TRY(add(kJpegEncoder, kTypeEncoder, kSubtypeJpeg, MEncoder_ZJL2Create));
+    constexpr uint32_t kOn = 1;
+    ZEL_TRY(ZMCM_SetGlobalData(m_components, kSharedJpegKeepChroma, &kOn, sizeof kOn));
     return CTransform::InitMergeEngine(&m_mergeEngine);
 }
 

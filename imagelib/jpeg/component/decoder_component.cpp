@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstring>
 
 #include "imagelib/components/file_type.h"
 #include "imagelib/components/instance.h"
@@ -35,6 +36,7 @@ struct JpegDecoderComponent : ComponentInstance {
     JpgSize mcu = {};
     bool rgb = false;
     uint32_t colorId = 0;
+    bool widensChroma = false;  // a 4:2:0 photo that is delivered with planes of one size
     uint32_t bitsPerPixel = 0;
 
     __tag_rect requested = {};  // in pixels of the picture, as set: it may reach beyond
@@ -143,6 +145,13 @@ void makeOwnIndex(JpgDecoderHandle core) {
 Result readFacts(JpegDecoderComponent& decoder) {
     decoder.colorId = colorIdOf(decoder.core);
     if (!decoder.colorId) return kUnsupported;
+    decoder.widensChroma =
+        decoder.colorId == kOldYuvPlanar22 && sharedValue<uint32_t>(decoder.manager, kSharedJpegKeepChroma) != 0;
+    if (decoder.widensChroma) {
+        constexpr uint32_t kOn = 1;
+        zjlJpgDecoderSetProp(decoder.core, kJpgDecKeepChroma, &kOn, sizeof kOn);
+        decoder.colorId = kOldYuvPlanar11;
+    }
     decoder.rgb = coreValue<uint32_t>(decoder.core, kJpgDecRgb) != 0;
     if (decoder.rgb && decoder.colorId != kOldYuvPlanar11) return kUnsupported;
     const auto size = coreValue<JpgSize>(decoder.core, kJpgDecSize);
@@ -310,6 +319,24 @@ Result setProp(MComponentHandle component, uint32_t id, void* value, int32_t siz
     }
 }
 
+// What the core writes.
+uint32_t coreColorOf(const JpegDecoderComponent& decoder) {
+    return decoder.widensChroma && decoder.reduction == 1 ? kOldYuvPlanar22 : decoder.colorId;
+}
+
+// At full size there is no more colour detail than the file has. Backwards, so that each sample is read before its
+// place is taken.
+void doubleInPlace(uint8_t* plane, int32_t pitch, int32_t width, int32_t height) {
+    for (int32_t y = height - 1; y >= 0; --y) {
+        uint8_t* const to = plane + ptrdiff_t{y} * pitch;
+        const uint8_t* const from = plane + ptrdiff_t{y / 2} * pitch;
+        if (y % 2 == 0 && y + 1 < height)
+            std::memcpy(to, to + pitch, static_cast<size_t>(width));
+        else
+            for (int32_t x = width - 1; x >= 0; --x) to[x] = from[x / 2];
+    }
+}
+
 // The region, as planes, in one go.
 JpgResult readPlanes(JpegDecoderComponent& decoder, uint8_t* const planes[3], const int32_t pitches[3]) {
     const int32_t z = decoder.reduction;
@@ -317,7 +344,7 @@ JpgResult readPlanes(JpegDecoderComponent& decoder, uint8_t* const planes[3], co
         int32_t firstLine = 0, lineCount = decoder.size.cy;
         return zjlJpgDecoderScanlines(decoder.core, planes, pitches, &firstLine, &lineCount);
     }
-    const JpgSize factors = jpeg::chromaFactors(decoder.colorId);
+    const JpgSize factors = jpeg::chromaFactors(coreColorOf(decoder));
     const int32_t left = decoder.output.left * z / decoder.mcu.width;
     const int32_t right =
         std::min(divideUp(decoder.output.right * z, decoder.mcu.width), divideUp(decoder.size.cx, decoder.mcu.width));
@@ -374,7 +401,9 @@ Result decScanlines(MComponentHandle component, uint8_t* const* planes, const in
     if (result != kJpgOk) return MdUtilsDecodeConvertResult(result);
     const bool cutRight = decoder.output.right * decoder.reduction > decoder.size.cx;
     const bool cutBottom = decoder.output.bottom * decoder.reduction > decoder.size.cy;
-    jpeg::touchUpEdges({decoder.colorId, planes, pitches, decoder.outputSize, lines, cutRight, cutBottom});
+    jpeg::touchUpEdges({coreColorOf(decoder), planes, pitches, decoder.outputSize, lines, cutRight, cutBottom});
+    if (coreColorOf(decoder) != decoder.colorId)
+        for (int i = 1; i < 3; ++i) doubleInPlace(planes[i], pitches[i], decoder.outputSize.cx, lines);
     return kOk;
 }
 

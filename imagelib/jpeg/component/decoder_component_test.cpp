@@ -218,6 +218,40 @@ TEST(JpegDecoderComponent, LastColumnOfACutOffPictureRepeatsItsNeighbour) {
     for (int i = 0; i < 4; ++i) EXPECT_EQ(planes.at(1, 4, i), planes.at(1, 3, i));
 }
 
+// Reduced by so much, the colours are those of the file reduced by half of that.
+TEST(JpegDecoderComponent, KeepsTheColourDetailOfAReducedPhotoWhereTheHostWantsIt) {
+    const Manager manager, detailed;
+    const uint32_t on = 1;
+    ZMCM_SetGlobalData(detailed, kSharedJpegKeepChroma, &on, sizeof on);
+    EXPECT_EQ(Decoder(detailed, readFixture("422.jpg")).get<uint32_t>(kPropSourceColor), kOldYuvPlanar21);
+    for (const std::string name : {"420.jpg", "420_progressive.jpg", "scan_per_component.jpg", "420_17x17.jpg"})
+        for (const int32_t reduction : {1, 2, 4, 8}) {
+            SCOPED_TRACE(name + " at 1/" + std::to_string(reduction));
+            Decoder kept(detailed, readFixture(name)), plain(manager, readFixture(name)),
+                larger(manager, readFixture(name));
+            EXPECT_EQ(kept.get<uint32_t>(kPropSourceColor), kOldYuvPlanar11);
+            const auto size = kept.get<__tag_size>(kPropImageSize);
+            const auto reduce = [&](Decoder& decoder, int32_t by) {
+                EXPECT_EQ(decoder.set(kPropOutputSize, __tag_size{(size.cx + by - 1) / by, (size.cy + by - 1) / by}),
+                          kOk);
+            };
+            reduce(kept, reduction), reduce(plain, reduction), reduce(larger, std::max(reduction / 2, 1));
+            const Planes planes(kept), light(plain), colours(larger);
+            // Without the last row and column, which repeat their neighbours.
+            for (int32_t y = 0; y < size.cy / reduction - 1; ++y)
+                for (int32_t x = 0; x < size.cx / reduction - 1; ++x) {
+                    ASSERT_EQ(planes.at(0, x, y), light.at(0, x, y));
+                    for (const int i : {1, 2})
+                        ASSERT_EQ(planes.at(i, x, y),
+                                  reduction == 1 ? colours.at(i, x / 2, y / 2) : colours.at(i, x, y));
+                }
+            if (size.cx < 64) continue;
+            ASSERT_EQ(kept.set(kPropRegion, __tag_rect{32, 32, 64, 64}), kOk);
+            const Planes part(kept);
+            EXPECT_EQ(part.at(2, 0, 0), planes.at(2, 32 / reduction, 32 / reduction));
+        }
+}
+
 TEST(JpegDecoderComponent, RgbPhotosBecomePixels) {
     const Manager manager;
     Decoder decoder(manager, readFixture("rgb.jpg"));

@@ -14,7 +14,9 @@ constexpr uint32_t kDefaultBuffer = 4096;
 
 void setScale(JpgDecoder& decoder, int scale) {
     decoder.scale = scale;
-    for (int id = 0; id < 4; ++id) setDequantTable(decoder.dequant[id], decoder.frame().quant[id], scale);
+    const Frame& frame = decoder.frame();
+    for (int i = 0; i < frame.componentCount; ++i)
+        setDequantTable(decoder.dequant[i], frame.quant[frame.components[i].quantTable], decoder.scaleOf(i));
 }
 
 uint32_t streamSize(const Stream& stream) {
@@ -257,6 +259,13 @@ JpgResult zjlJpgDecoderSetProp(JpgDecoderHandle decoder, JpgDecProperty id, cons
         case kJpgDecIndexMemory: {
             uint32_t bytes;
             return take(value, size, bytes) ? setIndexMemory(*decoder, bytes) : kJpgBadArgument;
+        }
+        case kJpgDecKeepChroma: {
+            uint32_t keeps;
+            if (!take(value, size, keeps)) return kJpgBadArgument;
+            decoder->keepsChroma = keeps != 0;
+            setScale(*decoder, decoder->scale);
+            return kJpgOk;
         }
         default:
             return kJpgOk;

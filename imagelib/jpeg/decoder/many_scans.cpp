@@ -98,10 +98,10 @@ void goToRow(Scan& scan, int32_t row) {
 
 // Fills the coefficient row with that MCU row. Scans refine what earlier ones left, so all of them walk together.
 void readRow(JpgDecoder& decoder, int32_t row) {
-    // An eighth of the size needs the DC coefficients only.
     const bool hasData = row < decoder.rowsWithData;
     const auto contributes = [&](const Scan& scan) {
-        return hasData && (decoder.scale < 3 || scan.spectralStart == 0);
+        // An eighth of the size needs the DC coefficients only. Others come for one component at a time.
+        return hasData && (scan.spectralStart == 0 || decoder.scaleOf(scan.components[0].index) < 3);
     };
     int32_t from = row;
     for (const Scan* scan = decoder.photo.scans; scan; scan = scan->next)

@@ -7,13 +7,13 @@ namespace jpeg {
 BlockOutput::BlockOutput(const JpgDecoder& decoder, int component, uint8_t* plane, ptrdiff_t pitch)
     : m_plane(plane),
       m_pitch(pitch),
-      m_inverse(inverseDcts().scale[decoder.scale]),
-      m_dequant(&decoder.dequant[decoder.frame().components[component].quantTable]),
-      m_size(8 >> decoder.scale),
+      m_inverse(inverseDcts().scale[decoder.scaleOf(component)]),
+      m_dequant(&decoder.dequant[component]),
+      m_size(8 >> decoder.scaleOf(component)),
       m_across(decoder.frame().components[component].h),
       m_down(decoder.frame().components[component].v) {
     const JpgSize size = componentSize(decoder.frame(), component);
-    const int reduction = 1 << decoder.scale;
+    const int reduction = 1 << decoder.scaleOf(component);
     m_width = ceilDivide(size.width, reduction);
     m_height = ceilDivide(size.height, reduction);
     m_wholeColumns = m_width / m_size;

@@ -11,8 +11,11 @@ constexpr int kKept[4] = {63, 24, 4, 0};
 
 // What happens to each MCU: it is written as samples, copied as coefficients, or passed over.
 struct Samples {
-    explicit Samples(const JpgDecoder& decoder) : scan(*decoder.photo.scans), keep(kKept[decoder.scale]) {
-        for (int i = 0; i < scan.componentCount; ++i) outputs[i] = BlockOutput(decoder, scan.components[i].index);
+    explicit Samples(const JpgDecoder& decoder) : scan(*decoder.photo.scans) {
+        for (int i = 0; i < scan.componentCount; ++i) {
+            outputs[i] = BlockOutput(decoder, scan.components[i].index);
+            keep[i] = kKept[decoder.scaleOf(scan.components[i].index)];
+        }
         hasMissing = scan.componentCount == 2;
         if (hasMissing) missing = BlockOutput::missingPlane(decoder);
         startAt(decoder.column, decoder.row);
@@ -28,7 +31,7 @@ struct Samples {
             const int32_t left = column * output.across(), top = row * output.down();
             for (int32_t y = top; y < top + output.down(); ++y)
                 for (int32_t x = left; x < left + output.across(); ++x) {
-                    const int last = readBlock(scan.data, coding, block, keep);
+                    const int last = readBlock(scan.data, coding, block, keep[i]);
                     if (scan.data.stopped()) {
                         std::memset(block, 0, sizeof block);
                         output.writeGrey(x, y);
@@ -45,7 +48,7 @@ struct Samples {
     }
 
     Scan& scan;
-    int keep;
+    int keep[kMaxComponents];
     BlockOutput outputs[kMaxComponents];
     BlockOutput missing;
     bool hasMissing;

@@ -15,7 +15,8 @@ struct JpgDecoder {
 
     JpgProgress progress = {};
     int scale = 0;  // the output is 1 / (1 << scale) of the picture
-    jpeg::DequantTable dequant[4] = {};
+    bool keepsChroma = false;
+    jpeg::DequantTable dequant[jpeg::kMaxComponents] = {};
 
     // The next MCU.
     int32_t column = 0, row = 0;
@@ -34,6 +35,10 @@ struct JpgDecoder {
     bool rowIsEmpty = true;
 
     const jpeg::Frame& frame() const { return photo.frame; }
+    int scaleOf(int component) const {
+        const bool isHalvedAlready = component > 0 && frame().sampling == kJpg420;
+        return keepsChroma && isHalvedAlready && scale > 0 ? scale - 1 : scale;
+    }
     // Of the only scan.
     jpeg::McuGrid grid() const { return {photo.scans->mcusPerRow, photo.scans->mcuRows, photo.scans->componentCount}; }
 };
