@@ -7,6 +7,7 @@
 #include "testing/compare.h"
 #include "testing/fixture.h"
 #include "testing/mutate.h"
+#include "testing/photo_file.h"
 #include "textengine/textengine.h"
 
 namespace DozezUveraEngine {
@@ -50,7 +51,9 @@ auto withItsKind(Do action) {
 
 class Chain final : IDataObserver {
 public:
-    Chain(uint32_t seed, TextEngine::ITextRendererFactory& factory) : m_random(seed) {
+    // The picture of its own takes several steps to read.
+    Chain(uint32_t seed, TextEngine::ITextRendererFactory& factory, const std::string& highPicture)
+        : m_random(seed), m_highPicture(highPicture) {
         m_scene.context->SetITextRendererFactory(&factory);
         m_scene.context->SetPageCacheNum(2);
         for (int i = 0; i < 3; ++i) addPage();
@@ -160,7 +163,8 @@ private:
     void setSource(IRenderObj* object) {
         constexpr const char* kFiles[] = {"420_100x100.jpg", "420_progressive.jpg", "gray.jpg", "png_rgba8.png",
                                           "cmyk_header.jpg"};
-        const std::string path = fixturePath(kFiles[below(5)]);
+        const int file = below(7);
+        const std::string path = file < 5 ? fixturePath(kFiles[file]) : m_highPicture;
         const auto setTiles = [&](auto* tiles) {
             if (!tiles) return;
             tiles->SetFilePath(path.c_str());
@@ -291,6 +295,7 @@ private:
     void OnDataUpdated(IDataProvider*, const __tag_rect*) override {}
 
     std::minstd_rand m_random;
+    const std::string m_highPicture;
     Scene m_scene;
     std::vector<IRenderObj*> m_objects;
     bool m_meddles = true;
@@ -298,11 +303,13 @@ private:
 
 // ZEL_CHAINS sets their number.
 TEST(Chains, LeaveEachPageAsANewOneWithItsSettings) {
+    const TestFolder folder;
+    writePhoto(folder / "high.png", noisePicture(64, 300, 1, 4));
     TextEngine::TextRendererFactory factory(nullptr);
     const char* const wanted = std::getenv("ZEL_CHAINS");
     for (int seed = 1; seed <= (wanted ? std::atoi(wanted) : 150) && !HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
-        Chain chain(seed, factory);
+        Chain chain(seed, factory, folder / "high.png");
         for (int i = 0; i < 120; ++i) chain.call();
         chain.expectPagesAsIfNew();
     }

@@ -52,8 +52,8 @@ TEST_F(Composition, FlatColours) {
     };
     const Rgb orange = {0xF0, 0x80, 0x10};
     const Case cases[] = {
-        {"both opacities, uncut",
-         [&](IPage* page) { faint(frame(page, faint(flat(kRed, kLeft), 100)), 200); },
+        {"both opacities; without a mask there is no padding",
+         [&](IPage* page) { faint(frame(page, faint(flat(kRed, kLeft), 100)), 200)->SetPadding(true, 0); },
          {{10, 30, mixed(kWhite, kRed, 200 * 100 / 255)}, {9, 30, kWhite}, {50, 30, kWhite}}},
         {"both opacities, under a mask",
          [&](IPage* page) { faint(frame(page, faint(flat(kRed, kLeft), 100), rectangle(kMiddle)), 200); },
@@ -106,8 +106,10 @@ TEST_F(Composition, FlatColours) {
         {"a mask that grows shows more of the layer",
          [&](IPage* page) {
              IMask* const mask = rectangle(kLeft);
-             frame(page, flat(kRed, kAll), mask);
+             ILayer* const layer = flat(kRed, kAll);
+             frame(page, layer, mask);
              draw(page, kPage);
+             draw(layer, kPage, 4);
              placed(mask, kAll);
          },
          {{90, 90, kRed}}},
@@ -232,7 +234,7 @@ TEST_F(Composition, ShadowsAreABoxBlurOfTheMask) {
                 const int blurred = blurredAt(coverage, x - dx, y - dy, shadow.feather, type == kInnerShadow);
                 const int covered = type == kInnerShadow ? times(blurred, *coverage.at(x, y)) : blurred;
                 *expectedMask.at(x, y) = uint8_t(covered);
-                std::ranges::copy(mixed(kWhite, color, times(shadow.opacity, covered)), expected.at(x, y));
+                std::ranges::copy(mixed(kWhite, color, times(shadow.opacity * 200 / 255, covered)), expected.at(x, y));
             }
 
         __tag_rect box;
@@ -241,8 +243,7 @@ TEST_F(Composition, ShadowsAreABoxBlurOfTheMask) {
         MBITMAP bitmap = {kMaskColor, box.right - box.left, box.bottom - box.top, {100}, {mask.at(box.left, box.top)}};
         ASSERT_EQ(caster->GetShadowMask(type, &bitmap), kOk);
         EXPECT_TRUE(areEqual({expectedMask}, {mask}));
-        caster->SetOpacity(0);
-        caster->SetOpacity(255);
+        caster->SetOpacity(200);
         EXPECT_TRUE(areEqual({expected}, {draw(sheet, kPage)}));
     }
 }
@@ -256,6 +257,26 @@ TEST_F(Composition, ShadowsGrowWithTheSmallerScale) {
     EXPECT_EQ(box, (__tag_rect{50 + 5 - 3, 70 - 4 - 3, 150 + 5 + 3, 130 - 4 + 3}));
     caster->GetShadowBoundingBox(kInnerShadow, &box);
     EXPECT_EQ(box, __tag_rect{});
+}
+
+TEST_F(Composition, BoxesAreCutByTheMaskAndGrowWithTheShadow) {
+    ILayer* const layer = flat(kRed, kAll);
+    IContainer* const group = frame(page(100, 100), layer, rectangle(kMiddle));
+    castShadow(group, kDropShadow, {4, 0, 10, 0, 255});
+    const auto boxOf = [](IRenderObj* object, Result (IRenderObj::*get)(__tag_rect*)) {
+        __tag_rect box;
+        EXPECT_EQ((object->*get)(&box), kOk);
+        return box;
+    };
+    EXPECT_EQ(boxOf(group, &IRenderObj::GetBoundingBox), (__tag_rect{30, 26, 84, 74}));
+    EXPECT_EQ(boxOf(group, &IRenderObj::GetExactBoundingBox), (__tag_rect{30, 30, 70, 70}));
+    EXPECT_EQ(boxOf(layer, &IRenderObj::GetBoundingBox), (__tag_rect{30, 30, 70, 70}));
+    EXPECT_EQ(boxOf(layer, &IRenderObj::GetBoundingBoxNoLimitation), kPage);
+    group->SetMask(nullptr);
+    EXPECT_EQ(boxOf(layer, &IRenderObj::GetBoundingBox), kPage);
+    ITextLayer* const title = text("May", kMiddle);
+    EXPECT_EQ(boxOf(title, &IRenderObj::GetBoundingBox), (__tag_rect{30, 30, 70, 70}));
+    EXPECT_EQ(boxOf(title, &IRenderObj::GetExactBoundingBoxNoLimitation), (__tag_rect{30, 30, 75, 72}));
 }
 
 TEST(Titles, AreWhatTheTextEngineDrawsUnderTheSameMatrix) {
@@ -294,6 +315,8 @@ TEST(Titles, AreWhatTheTextEngineDrawsUnderTheSameMatrix) {
     EXPECT_EQ(renderer->Render(&bitmap, &kSheet, &textRect, TextEngine::kAlignRight), kOk);
     factory.DestroyRenderer(renderer);
     EXPECT_TRUE(areClose({expected}, {draw(page, kSheet)}, {.largest = 1}));
+    layer->SetText("\r\n");
+    EXPECT_EQ(draw(layer, kSheet, 4), Picture(kSheet.right, kSheet.bottom, 4)) << "ready at once, with nothing";
 }
 
 Picture cut(const Picture& whole, const __tag_rect& rect) {
@@ -321,6 +344,11 @@ IPage* pageWithEverything(Scene& scene) {
     group->SetPadding(true, 0x2060C0);
     scene.frame(group, scene.photo(fixturePath("orientation_1.jpg"), {820.3, 70.6, 110, 80, 90}));
     scene.frame(group, scene.photo(fixturePath("png_palette8_transparent.png"), {600.3, 60.6, 130, 90, 30}));
+    IPage* const inner = Scene::placed(scene.make(PA_PageCreate, PA_PageDestroy), {850, 450, 1, 1, 20});
+    inner->SetSize(60, 40);
+    inner->SetPadding(true, 0x40A0E0);
+    scene.frame(page)->SetPage(inner);
+    scene.frame(inner, scene.photo(fixturePath("gray.jpg"), {860.3, 300.6, 60, 50}));
     return page;
 }
 

@@ -75,7 +75,7 @@ TEST(Photos, KeepTheirContrastAndTheirPlace) {
 TEST(Photos, ALargeOneShownSmallIsAsThePublicLibrariesDrawIt) {
     const Place place = onCanvas(kPhotoCanvasWidth, kPhotoCanvasHeight, kShownPhotoWidth, kShownPhotoWidth * 0.75, 0);
     const Picture drawn = drawPhoto(fixturePath("photo.jpg"), place, {0, 0, kPhotoCanvasWidth, kPhotoCanvasHeight});
-    EXPECT_TRUE(areClose(readFixturePictures("photo_shown.ppm"), {drawn}, {.psnr = 42}));
+    EXPECT_TRUE(areClose(readFixturePictures("photo_shown.ppm"), {drawn}, {.psnr = 44}));
 }
 
 TEST(Photos, AreMirroredTurnedAndShrunkBeyondTheCodec) {
@@ -99,6 +99,21 @@ TEST(Photos, AreMirroredTurnedAndShrunkBeyondTheCodec) {
                     EXPECT_TRUE(hasColor(drawn, i % 2 ? 19 + distance : 20 - distance,
                                          i / 2 ? 19 + distance : 20 - distance, c.corners[i], 16))
                         << name << " " << c.why;
+        }
+    }
+}
+
+// Halved three times, 65 pixels come out as 9, of which the last stands for one alone.
+TEST(Photos, OddSidesDoNotStretchThem) {
+    const TestFolder folder;
+    const Place place = {10, 10, 8.5, 8.5};
+    for (const char* name : {"ramp.jpg", "ramp.png"}) {
+        writePhoto(folder / name, smoothPicture(65, 65));
+        const Picture drawn = drawPhoto(folder / name, place, {0, 0, 20, 20});
+        for (int i = 7; i < 13; ++i) {
+            const double expected = 255 * ((i + 0.5 - place.x) / place.width + 0.5);
+            EXPECT_NEAR(drawn.at(i, 10)[0], expected, 6) << name << " " << i;
+            EXPECT_NEAR(drawn.at(10, i)[1], expected, 6) << name << " " << i;
         }
     }
 }

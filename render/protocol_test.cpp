@@ -82,7 +82,7 @@ TEST(Requests, ReportEachQualityOnceAndDecodeNothingTwice) {
         IFileLayer* const photo = scene.photo("", kFrame);
         photo->SetStream(&stream, false);
         Scene::castShadow(scene.frame(scene.frame(page), photo), kDropShadow, {5, 0, 3, 3, 255});
-        page->AddObserver(&observer);
+        for (int i = 0; i < 2; ++i) page->AddObserver(&observer);
         const auto ask = [&] {
             ASSERT_EQ(page->Request(&kSheet, c.mode, kColorRgb24), kOk);
             for (int i = 0; i < 300; ++i) ASSERT_EQ(scene.album->DoStep(), kOk);
@@ -251,7 +251,7 @@ TEST(Layers, HandOut32BitsAndNeverLeaveTheirPageReadyWithoutThem) {
 }
 
 TEST(Layers, TheWholePictureAndARequestCanBeSteppedInTurns) {
-    for (const char* name : {"420_640x481.jpg", "png_rgba8.png"}) {
+    for (const char* name : {"photo.jpg", "rings.png"}) {
         SCOPED_TRACE(name);
         Scene scene;
         const auto wholePicture = [](ILayer* layer, bool fast, const std::function<void()>& between) {
@@ -281,6 +281,19 @@ TEST(Layers, TheWholePictureAndARequestCanBeSteppedInTurns) {
         scene.photo(fixturePath("waves.jpg"), {})->GetFastZoomedOriginalDataSizePreferred(&fastest.cx, &fastest.cy),
         kOk);
     EXPECT_EQ(fastest, (__tag_size{320, 240}));
+}
+
+TEST(Layers, AReadThatWasCutOffLeavesNothingBehind) {
+    for (const char* name : {"photo.jpg", "rings.png"}) {
+        Scene scene;
+        constexpr Place kOther = {90.3, 70.6, 150, 110, -5};
+        IFileLayer* const photo = scene.photo(fixturePath(name), kFrame);
+        photo->Request(&kSheet, DRM_HQ_ONLY, kColorRgba32);
+        for (int i = 0; i < 2; ++i) ASSERT_EQ(photo->PrepareDoStep(), kOk);
+        Scene::placed(photo, kOther);
+        EXPECT_TRUE(areEqual({draw(scene.photo(fixturePath(name), kOther), kSheet, 4)}, {draw(photo, kSheet, 4)}))
+            << name;
+    }
 }
 
 TEST(Layers, ACopyHasAStreamOfItsOwn) {
@@ -364,6 +377,25 @@ int openFilesIn(const std::string& folder) {
     for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd"))
         count += std::filesystem::read_symlink(entry, gone).string().starts_with(folder);
     return count;
+}
+
+// A little larger than half of its size, this photo would take 75 MB.
+TEST(Layers, AHugePhotoIsDecodedAtTheSizeThatIsShown) {
+    const TestFolder folder;
+    std::string photo = readFile(fixturePath("420.jpg"));
+    const size_t frame = photo.find("\xFF\xC0");
+    photo.replace(frame + 5, 4, "\x13\x88\x13\x88");
+    writeFile(folder / "huge.jpg", photo);
+    constexpr __tag_rect kShown = {0, 0, 2600, 2600};
+    Scene scene;
+    IFileLayer* const layer = scene.photo(folder / "huge.jpg", over(kShown));
+    __tag_size size;
+    ASSERT_EQ(layer->GetOriSize(&size.cx, &size.cy), kOk);
+    EXPECT_EQ(size, (__tag_size{5000, 5000}));
+    const size_t before = heapBytes();
+    ASSERT_EQ(layer->Request(&kShown, DRM_HQ_ONLY, kColorRgb24), kOk);
+    ASSERT_EQ(layer->PrepareDoStep(), kOk);
+    EXPECT_LE(heapBytes() - before, 48u << 20);
 }
 
 TEST(Albums, ALongBookStaysSmall) {
