@@ -121,6 +121,7 @@ int32_t CDodiv::openBook(const char* what, const char* coverName, Open open) {
     m_pageCount = 0;
     if (const auto shown = view()) shown->CloseBook();
     m_coverName = coverName ? coverName : "";
+    m_name.clear();
 
     open();
     IKv4Prj* const book = m_framework->GetCurPrj();
@@ -170,14 +171,16 @@ bool CDodiv::GetName(std::u16string& name) {
     IKv4Prj* const book = m_framework->GetCurPrj();
     CQuvStringW found;
     if (!book || !book->GetProjectName(found)) return false;
-    name = found.View();
+    name = m_name.empty() ? std::u16string(found.View()) : m_name;
     return true;
 }
 
 bool CDodiv::SetName(const char16_t* name) {
     const ProjectGuard guard;
     IKv4Prj* const book = m_framework->GetCurPrj();
-    return name && book && book->SetProjectName(cut(name, kLongestName).c_str(), 0);
+    if (!name || !book) return false;
+    m_name = cut(name, kLongestName);
+    return book->SetProjectName(m_name.c_str(), 0);
 }
 
 int32_t CDodiv::GetUserPhotoCount() {

@@ -157,5 +157,6 @@ private:
     std::unique_ptr<CKv4FrameWork> m_framework;
     std::vector<CQuvStringW> m_photos;
     std::string m_coverName;
+    std::u16string m_name;  // a project is named after its file, and a new one has none
     bool m_open = false;
 };

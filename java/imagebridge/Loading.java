@@ -1,9 +1,7 @@
 package imagebridge;
 
-import java.io.IOException;
-import java.io.InputStream;
 import java.lang.reflect.InvocationTargetException;
-import java.nio.charset.StandardCharsets;
+import testing.ChangedClasses;
 import testing.Check;
 
 /** Loads the library into class loaders of its own: complete, incomplete, and again after it was unloaded. */
@@ -19,45 +17,17 @@ public final class Loading {
         }
     }
 
-    /** Sees the same classes anew, without one of them or with one name exchanged for another of its length. */
-    private static final class Loader extends ClassLoader {
-        private final String missingClass;
-        private final String missingNative;
-
-        Loader(String missingClass, String missingNative) {
-            super(ClassLoader.getPlatformClassLoader());
-            this.missingClass = missingClass;
-            this.missingNative = missingNative;
-        }
-
-        @Override
-        protected Class<?> findClass(String name) throws ClassNotFoundException {
-            if (name.equals(missingClass)) throw new ClassNotFoundException(name);
-            try (InputStream file = Loading.class.getResourceAsStream("/" + name.replace('.', '/') + ".class")) {
-                if (file == null) throw new ClassNotFoundException(name);
-                byte[] bytes = file.readAllBytes();
-                if (missingNative != null) {
-                    String text = new String(bytes, StandardCharsets.ISO_8859_1);
-                    text = text.replace(missingNative, "x".repeat(missingNative.length()));
-                    bytes = text.getBytes(StandardCharsets.ISO_8859_1);
-                }
-                return defineClass(name, bytes, 0, bytes.length);
-            } catch (IOException error) {
-                throw new ClassNotFoundException(name, error);
-            }
-        }
-    }
-
     public static void main(String[] arguments) throws Exception {
-        failure(new Loader("corvanti.utils.MJpsEncoder", null), NoClassDefFoundError.class, "MJpsEncoder");
-        failure(new Loader(null, "native_AGIFDecoderDestory"), NoSuchMethodError.class, "native_AGIFDecoderDestory");
+        failure(new ChangedClasses("corvanti.utils.MJpsEncoder"), NoClassDefFoundError.class, "MJpsEncoder");
+        String method = "native_AGIFDecoderDestory";
+        failure(new ChangedClasses(null, method), NoSuchMethodError.class, method);
         // What only some natives look for doesn't keep the others from working.
-        works(new Loader("corvanti.utils.MPoint", null));
+        works(new ChangedClasses("corvanti.utils.MPoint"));
         // Works only when the loader before, its classes and the library could all be collected.
-        works(new Loader(null, null));
+        works(new ChangedClasses(null));
     }
 
-    private static void load(Loader loader) throws Throwable {
+    private static void load(ChangedClasses loader) throws Throwable {
         try {
             loader.loadClass("imagebridge.Loading$Entry").getMethod("load").invoke(null);
         } catch (InvocationTargetException error) {
@@ -65,7 +35,7 @@ public final class Loading {
         }
     }
 
-    private static void failure(Loader loader, Class<?> type, String name) {
+    private static void failure(ChangedClasses loader, Class<?> type, String name) {
         try {
             load(loader);
         } catch (Throwable error) {
@@ -75,7 +45,7 @@ public final class Loading {
         throw new AssertionError("loads without " + name);
     }
 
-    private static void works(Loader loader) throws Exception {
+    private static void works(ChangedClasses loader) throws Exception {
         Throwable last = null;
         for (int attempt = 0; attempt < 100; ++attempt) {
             try {

@@ -165,6 +165,7 @@ public class Dodiv {
     public native int getUserPhotoCount();
     public native int getUserTextCount();
     public native String nativeGetName();
+    /** Kept while the book is open; it is not saved with it. */
     public native void nativeSetName(String name);
     /** When it fails, an older file of that name is whole. */
     public native void nativeSaveAs(String projectFile);

@@ -1,0 +1,89 @@
+#include "jni/project_lock.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <string>
+
+#include "jni/worker.h"
+
+using namespace std::chrono_literals;
+
+TEST(ProjectLock, LetsWhoeverWaitsGoBeforeTheNextPage) {
+    std::atomic<int> started = 0;
+    std::atomic<bool> stop = false;
+    std::thread pages([&] {
+        while (!stop) {
+            const ProjectGuard guard(ProjectGuard::kLast);
+            ++started;
+            std::this_thread::sleep_for(5ms);
+        }
+    });
+    for (int i = 0; i < 20; ++i) {
+        std::this_thread::sleep_for(1ms);
+        const int before = started;
+        const ProjectGuard guard;
+        EXPECT_LE(started, before + 1);  // one may start just before this thread waits
+    }
+    stop = true;
+    pages.join();
+}
+
+TEST(ProjectLock, ReleasesReferencesOnlyUnderTheLock) {
+    struct Counted {
+        int AddRef() { return 1; }
+        int Release() {
+            releasedUnderLock = projectLock().isMine();
+            return 0;
+        }
+        std::atomic<bool> releasedUnderLock = false;
+    } object;
+    {
+        const ProjectGuard guard;
+        std::thread([&] {
+            CKVAutoPtr<Counted> reference;
+            reference.Attach(&object);
+            projectLock().releaseLater(std::move(reference));  // without waiting
+        }).join();
+        EXPECT_FALSE(object.releasedUnderLock);
+    }
+    EXPECT_TRUE(object.releasedUnderLock);
+}
+
+TEST(ProjectLock, LetsOthersInDuringAPauseButKeepsTheBook) {
+    const ProjectGuard outer, inner;
+    const BookKept kept;
+    {
+        const ProjectPause pause;
+        std::thread([] {
+            const ProjectGuard guard;
+            EXPECT_TRUE(BookKept::active());
+        }).join();
+        EXPECT_FALSE(projectLock().isMine());
+    }
+    EXPECT_TRUE(projectLock().isMine());
+}
+
+TEST(Worker, CanHoldTheLastReferenceToItsOwner) {
+    struct Owner {
+        explicit Owner(std::atomic<bool>& ended) : ended(ended) {}
+        ~Owner() {
+            worker.reset();  // joins
+            ended = true;
+        }
+        std::atomic<bool>& ended;
+        std::unique_ptr<Worker> worker;
+    };
+    std::atomic<bool> ended = false, alone = false;
+    {
+        const auto owner = makeShared<Owner>(ended);
+        owner->worker = std::make_unique<Worker>([&alone, held = owner]() mutable {
+            while (!alone) std::this_thread::yield();
+            held.reset();
+        });
+    }
+    alone = true;
+    while (!ended) std::this_thread::sleep_for(1ms);
+    waitForEnds();
+}
