@@ -12,7 +12,7 @@ double tagPELayoutInfo::ratio() const {
 bool tagPELayoutInfo::matches(__tag_size other) const {
     if (!hasArea(size)) return false;
     const int64_t sides = mode == kScaleHorizontal ? int64_t{size.cy} + other.cy : int64_t{size.cx} + other.cx;
-    const double tolerance = 2.0 / static_cast<double>(std::max<int64_t>(sides / 2, 100));
+    const double tolerance = std::min(kMostTolerance, 2.0 / static_cast<double>(sides / 2));
     return std::abs(ratio() - tagPELayoutInfo{other, mode}.ratio()) < tolerance;
 }
 

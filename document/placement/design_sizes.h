@@ -25,6 +25,7 @@ struct tagPELayoutInfo {
 
     double ratio() const;
     // Ratios that differ by less than about two pixels of the shorter side are one design size.
+    static constexpr double kMostTolerance = 0.02;
     bool matches(__tag_size other) const;
 };
 
@@ -68,10 +69,14 @@ public:
         return items.empty() ? nullptr : &items.front();
     }
 
+    // The first that matches.
     std::optional<size_t> indexOf(const tagPELayoutInfo& at) const {
         const List& items = list(at.mode);
-        for (size_t i = 0; i < items.size(); ++i)
+        const double nearest = at.ratio() - tagPELayoutInfo::kMostTolerance;
+        for (size_t i = firstAbove(nearest, at.mode); i < items.size(); ++i) {
             if (at.matches(items[i].size)) return i;
+            if (ratioOf(items[i], at.mode) > at.ratio() + tagPELayoutInfo::kMostTolerance) break;
+        }
         return std::nullopt;
     }
     Value* find(const tagPELayoutInfo& at) {
@@ -144,12 +149,13 @@ public:
 private:
     static double ratioOf(const Item& item, ScalMode mode) { return tagPELayoutInfo{item.size, mode}.ratio(); }
 
-    size_t placeFor(const tagPELayoutInfo& at) const {
-        const List& items = list(at.mode);
-        const auto above = std::partition_point(
-            items.begin(), items.end(), [&at](const Item& item) { return ratioOf(item, at.mode) <= at.ratio(); });
+    size_t firstAbove(double ratio, ScalMode mode) const {
+        const List& items = list(mode);
+        const auto above = std::partition_point(items.begin(), items.end(),
+                                                [&](const Item& item) { return ratioOf(item, mode) <= ratio; });
         return static_cast<size_t>(above - items.begin());
     }
+    size_t placeFor(const tagPELayoutInfo& at) const { return firstAbove(at.ratio(), at.mode); }
 
     List m_horizontal, m_vertical;
 };
