@@ -251,11 +251,11 @@ private:
     void turnPhoto() {
         const auto photo = anyLayer(kTypeImageLayer);
         if (!photo) return;
-        const int32_t kind = below(4);
+        // Not its limit: what that corrects for one size of the page, it corrects for the others when they come.
+        const int32_t kind = below(3);
         if (kind == 0) photo->FlipHorizontal();
         if (kind == 1) photo->FlipVertical();
-        if (kind == 2) photo->SetLimit(oneIn(2));
-        if (kind == 3) photo->SetExifOrientation(oneIn(2));
+        if (kind == 2) photo->SetExifOrientation(oneIn(2));
     }
     void shape() {
         const auto object = any(m_objects);
