@@ -1,74 +1,460 @@
 #include "jni/view/view.h"
 
-#include "jni/provider/provider.h"
+#include <algorithm>
 
-// Nothing is shown yet.
+#include "jni/view/grid_drawing.h"
+#include "jni/view/state.h"
 
-struct CGLEngine::State {
-    AlbumListenerPtr listener;
-    std::unique_ptr<CDataProvider> provider;
-};
+namespace {
 
-CGLEngine::CGLEngine(AlbumListenerPtr listener) : m_state(std::make_unique<State>()) {
-    m_state->listener = std::move(listener);
+bool isValid(const __tag_rect* rect) {
+    return rect && rect->left >= 0 && rect->top >= 0 && rect->left < rect->right && rect->top < rect->bottom;
+}
+
+}  // namespace
+
+CGLEngine::CGLEngine(AlbumListenerPtr listener) : m_state(std::make_unique<State>(std::move(listener))) {
     m_state->provider = std::make_unique<CDataProvider>(dataProviderCallback, this);
 }
-CGLEngine::~CGLEngine() = default;
+// The provider's threads may still report, so it ends first.
+CGLEngine::~CGLEngine() { m_state->provider.reset(); }
+
+// --- With the GL context
+
+void CGLEngine::Setup() {
+    const CSimpleLock guard(&m_state->lock);
+    m_state->painter.Setup();
+    m_state->contextIsNew = true;
+}
+
+void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
+    State& s = *m_state;
+    const CSimpleLock guard(&s.lock);
+    s.painter.setViewport(width, height);
+    s.surface = {static_cast<float>(width), static_cast<float>(height)};
+    if (isValid(&s.workspace)) {
+        s.updateLayout();
+    } else {
+        const __tag_rect belowTitle = {0, 100, width, height - 100};
+        SetWorkspace(&belowTitle);
+    }
+    s.painter.InitDefaultTexture();
+    if (s.contextIsNew && !s.preservesContext) {
+        s.provider->ResetTextures();
+        s.provider->ResetEditTexture();
+    }
+    s.contextIsNew = false;
+    s.showPagesAround();
+}
+
+void CGLEngine::DrawFrame() {
+    State& s = *m_state;
+    EventsToSend events(s.listener);
+    if (drawFrame(events) == Grid::kMovePage) movePage();
+}
+
+Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
+    State& s = *m_state;
+    const CSimpleLock guard(&s.lock);
+    if (!s.painter.isSetUp()) return Grid::kNothing;
+    if (s.exitRequested) {
+        drawPages(events);
+        s.provider->deleteAllTexture();
+        s.painter.deleteDefaultTexture();
+        events.add(kEventClosed);
+        return Grid::kNothing;
+    }
+    s.painter.InitDefaultTexture();
+    // An upload takes as long as half a frame, so what moves gets one at a time.
+    s.provider->ProcessTextures(!isMoving());
+    if (s.provider->IsPrepareCache() && !s.firstPageReady) {
+        s.painter.clear();
+        return Grid::kNothing;
+    }
+    const Grid::Outcome outcome = s.mode == kGridView ? drawCells(events) : Grid::kNothing;
+    if (s.mode == kPageView) drawPages(events);
+    s.showPagesAround();
+    return outcome;
+}
+
+void CGLEngine::drawPages(EventsToSend& events) {
+    State& s = *m_state;
+    s.painter.begin();
+    if (s.isTurning())
+        drawTurnedPages(events);
+    else
+        drawSpread(s.canvas(), s.position);
+    s.painter.end();
+}
+
+void CGLEngine::drawTurnedPages(EventsToSend& events) {
+    State& s = *m_state;
+    const uint32_t now = g_viewClock.load()();
+    if (!s.turnHasStarted) s.turnStart = now;
+    s.turnHasStarted = true;
+    const uint32_t elapsed = now - s.turnStart;
+    const bool isOver = elapsed >= kTurnMilliseconds;
+    const float turned = isOver ? 1 : getInterpolation(static_cast<float>(elapsed) / kTurnMilliseconds, kTurnCurve);
+
+    const bool goesOn = s.playMode == kTurnNext;
+    if (goesOn && s.position >= s.book.last()) s.position = s.book.first();
+    const int32_t lower = goesOn ? s.position : s.book.before(s.position);
+    const int32_t upper = goesOn ? s.book.after(s.position) : s.position;
+    const float degrees = 180 * (goesOn ? turned : 1 - turned);
+    drawTurn(s.canvas(), lower, upper, degrees);
+
+    if (isOver) {
+        s.endTurn(events);
+    } else if (s.position >= (goesOn ? s.book.pages - 2 : s.book.pages)) {
+        events.add(kEventTurnProgress, s.position, static_cast<int32_t>(180 - degrees + 0.5f));
+    } else {
+        events.add(kEventRedraw, s.position);
+    }
+}
+
+Grid::Outcome CGLEngine::drawCells(EventsToSend& events) {
+    State& s = *m_state;
+    const bool wasMoving = isMoving();
+    const Grid::Outcome outcome = s.grid.step(g_viewClock.load()());
+    if (outcome == Grid::kEntered) events.add(kEventGridEntered);
+    if (wasMoving) events.add(kEventRedraw);
+    if (outcome == Grid::kLeft) {
+        s.grid.close();
+        s.mode = kPageView;
+        events.add(kEventGridLeft);
+        return outcome;
+    }
+    s.painter.begin();
+    drawGrid(s.canvas(), s.surface, s.grid);
+    s.painter.end();
+    return outcome;
+}
+
+// Waits for the project lock, and so must not hold the view's.
+void CGLEngine::movePage() {
+    State& s = *m_state;
+    int32_t from = 0, to = 0;
+    {
+        const CSimpleLock guard(&s.lock);
+        from = s.grid.pressed();
+        to = s.grid.moveTarget();
+    }
+    const bool done = s.provider->ChangeOrder(from, to);
+    const CSimpleLock guard(&s.lock);
+    s.grid.moved(done);
+}
+
+// --- What the provider reports
 
 void CGLEngine::dataProviderCallback(int32_t code, int32_t argument, const char16_t* text, void* view) {
     if (view) static_cast<CGLEngine*>(view)->DataLoaded(code, argument, text);
 }
-void CGLEngine::DataLoaded(int32_t, int32_t, const char16_t*) {}
 
-void CGLEngine::Setup() {}
-void CGLEngine::ViewportChanged(int32_t, int32_t) {}
-void CGLEngine::DrawFrame() {}
-void CGLEngine::CloseBook() {}
-void CGLEngine::SetProject(IKv4Prj*, int32_t) {}
-void CGLEngine::setButterflyFlag(bool) {}
-void CGLEngine::SetAvailableArea(const __tag_rect*) {}
-__tag_rect CGLEngine::GetAvailableArea() { return {}; }
-void CGLEngine::SetWorkspace(const __tag_rect*) {}
-__tag_size CGLEngine::GetCellSize() { return {}; }
-void CGLEngine::SetThumbnailSize(int32_t, int32_t) {}
-void CGLEngine::SetCoverDist(int32_t, int32_t) {}
-void CGLEngine::SetCoverName(const char*) {}
-void CGLEngine::enableFaceDetection(bool) {}
-void CGLEngine::SetFaceDetectListener(FaceListenerPtr) {}
-void CGLEngine::setPreserveEGLContextOnPause(bool) {}
-void CGLEngine::SetPlayTime(uint32_t) {}
-void CGLEngine::SetPadding(const __tag_rect*) {}
-void CGLEngine::SetSpacing(const __tag_size*) {}
-void CGLEngine::SetCellX(int32_t) {}
-void CGLEngine::SetCellY(int32_t) {}
-int32_t CGLEngine::GetCurPage() { return {}; }
-int32_t CGLEngine::GetPageNum() { return {}; }
-bool CGLEngine::IsAtFirst() { return false; }
-bool CGLEngine::IsAnimation() { return false; }
-ViewMode CGLEngine::GetViewMode() { return kPageView; }
-PlayMode CGLEngine::GetPlayMode() { return {}; }
-void CGLEngine::SetPlayMode(PlayMode) {}
-int32_t CGLEngine::SeekTo(int32_t) { return {}; }
-void CGLEngine::doExitGL() {}
-int32_t CGLEngine::OnScroll(int32_t, float, float, float, float, float, float) { return {}; }
-int32_t CGLEngine::OnFling(float, float) { return {}; }
-int32_t CGLEngine::OnShowPress(float, float) { return {}; }
-int32_t CGLEngine::OnClick(float, float) { return {}; }
-int32_t CGLEngine::OnDoubleClick(float, float) { return {}; }
-int32_t CGLEngine::OnDrag(int32_t, float, float) { return {}; }
-int32_t CGLEngine::OnDragOver(int32_t, int32_t) { return {}; }
-int32_t CGLEngine::OnDragDrop(const char16_t*, int32_t, int32_t) { return {}; }
-int32_t CGLEngine::OnMultiTouchBegin(int32_t, int32_t, int32_t, int32_t) { return {}; }
-int32_t CGLEngine::OnMultiTouchMove(int32_t, int32_t, int32_t, int32_t, float, double) { return {}; }
-void CGLEngine::OnMultiTouchEnd(int32_t, int32_t, int32_t, int32_t, float, double) {}
-int32_t CGLEngine::SetText(const char16_t*) { return {}; }
-int32_t CGLEngine::EnterMultiPage() { return {}; }
-int32_t CGLEngine::ExitMultiPage() { return {}; }
-int32_t CGLEngine::InsertBlankPage(int32_t) { return {}; }
-int32_t CGLEngine::RemovePage(int32_t) { return {}; }
-void CGLEngine::EntryEdit() {}
-void CGLEngine::ExitEdit() {}
-bool CGLEngine::IsEditState() { return false; }
-void CGLEngine::EditInvalidatePage() {}
-void CGLEngine::OnPause() {}
-void CGLEngine::OnResume() {}
+void CGLEngine::DataLoaded(int32_t code, int32_t argument, const char16_t* text) {
+    State& s = *m_state;
+    if (code == kNoticeTitleClicked || code == kNoticeCoverTextClicked || code == kNoticeTextClicked) {
+        const ClickedText clicked = code == kNoticeTitleClicked       ? kCoverTitle
+                                    : code == kNoticeCoverTextClicked ? kCoverText
+                                                                      : kPageText;
+        if (s.listener) s.listener->notify(kEventTextClicked, clicked, 0, text);
+        return;
+    }
+    EventsToSend events(s.listener);
+    const CSimpleLock guard(&s.lock);
+    if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
+    if (!s.provider->IsPrepareCache()) return events.add(kEventRedraw);
+    if (code == kNoticeFirstPagesReady && argument == 1) {
+        s.provider->SetPrepareChache(false);
+        s.firstPageReady = false;
+        events.add(kEventFirstPagesReady);
+    } else if (code == 0 && s.position == 0) {
+        s.firstPageReady = true;
+        events.add(kEventRedraw);
+    }
+}
+
+// --- What the album gives
+
+void CGLEngine::CloseBook() {
+    State& s = *m_state;
+    const CSimpleLock guard(&s.lock);
+    s.provider->CloseBook();
+    s.book = {};
+    s.position = 0;
+    s.mode = kPageView;
+    s.grid.close();
+    s.startTurn(kNoTurn);
+    s.firstPageReady = false;
+}
+
+void CGLEngine::SetProject(IKv4Prj* project, int32_t pageCount) {
+    if (!project) return;
+    State& s = *m_state;
+    const CSimpleLock guard(&s.lock);
+    s.book.pages = pageCount;
+    s.provider->SetProject(project);
+    s.provider->SetPageNum(pageCount);
+    s.showPagesAround();
+}
+
+void CGLEngine::setButterflyFlag(bool butterfly) {
+    State& s = *m_state;
+    const CSimpleLock guard(&s.lock);
+    s.book.butterfly = butterfly;
+    s.position = std::max(s.position, s.book.first());
+    s.provider->SetButterflyFlag(butterfly);
+}
+
+void CGLEngine::SetAvailableArea(const __tag_rect* area) {
+    const CSimpleLock guard(&m_state->lock);
+    if (isValid(area)) m_state->available = *area;
+}
+
+__tag_rect CGLEngine::GetAvailableArea() {
+    const CSimpleLock guard(&m_state->lock);
+    return m_state->available;
+}
+
+void CGLEngine::SetWorkspace(const __tag_rect* area) {
+    if (!isValid(area)) return;
+    State& s = *m_state;
+    const CSimpleLock guard(&s.lock);
+    s.workspace = *area;
+    s.provider->SetPageSize((area->right - area->left) / 2, area->bottom - area->top);
+    s.updateLayout();
+}
+
+void CGLEngine::SetThumbnailSize(int32_t width, int32_t height) { m_state->provider->SetThumbnailSize(width, height); }
+
+void CGLEngine::SetCoverDist(int32_t x, int32_t y) {
+    State& s = *m_state;
+    const CSimpleLock guard(&s.lock);
+    s.coverDistX = static_cast<float>(x);
+    s.coverDistY = static_cast<float>(y);
+    s.updateLayout();
+    s.provider->SetCoverDist(x, y);
+}
+
+void CGLEngine::SetCoverName(const char* path) { m_state->provider->SetCoverName(path); }
+void CGLEngine::enableFaceDetection(bool on) { m_state->provider->EnableFaceDetection(on); }
+void CGLEngine::SetFaceDetectListener(FaceListenerPtr listener) {
+    m_state->provider->SetFaceDetectListener(std::move(listener));
+}
+
+void CGLEngine::setPreserveEGLContextOnPause(bool preserve) {
+    const CSimpleLock guard(&m_state->lock);
+    m_state->preservesContext = preserve;
+}
+
+void CGLEngine::SetPadding(const __tag_rect* padding) {
+    const CSimpleLock guard(&m_state->lock);
+    if (padding && padding->left >= 0 && padding->top >= 0 && padding->right >= 0 && padding->bottom >= 0)
+        m_state->gridSettings.padding = *padding;
+}
+
+void CGLEngine::SetSpacing(const __tag_size* spacing) {
+    const CSimpleLock guard(&m_state->lock);
+    if (spacing && spacing->cx >= 0 && spacing->cy >= 0) m_state->gridSettings.spacing = *spacing;
+}
+
+void CGLEngine::SetCellX(int32_t cells) {
+    const CSimpleLock guard(&m_state->lock);
+    if (cells > 0) m_state->gridSettings.across = cells;
+}
+
+void CGLEngine::SetCellY(int32_t cells) {
+    const CSimpleLock guard(&m_state->lock);
+    if (cells > 0) m_state->gridSettings.down = cells;
+}
+
+__tag_size CGLEngine::GetCellSize() {
+    constexpr int32_t kUnknown = 160;
+    const CSimpleLock guard(&m_state->lock);
+    const int32_t width = toI32(m_state->surface.width) / m_state->gridSettings.across;
+    const int32_t height = toI32(m_state->surface.height) / m_state->gridSettings.down;
+    return {width < 1 ? kUnknown : width, height < 1 ? kUnknown : height};
+}
+
+void CGLEngine::SetPlayTime(uint32_t milliseconds) {
+    const CSimpleLock guard(&m_state->lock);
+    m_state->turnTime = milliseconds;
+}
+
+// --- Where the book is open
+
+int32_t CGLEngine::GetCurPage() {
+    const CSimpleLock guard(&m_state->lock);
+    return m_state->book.reported(m_state->position);
+}
+
+int32_t CGLEngine::GetPageNum() {
+    const CSimpleLock guard(&m_state->lock);
+    return m_state->book.pages;
+}
+
+bool CGLEngine::IsAtFirst() {
+    const CSimpleLock guard(&m_state->lock);
+    return !m_state->isTurning() && m_state->position == m_state->book.first();
+}
+
+bool CGLEngine::isMoving() const {
+    return m_state->mode == kPageView ? m_state->isTurning() : m_state->grid.activity() != Grid::kIdle;
+}
+
+bool CGLEngine::IsAnimation() {
+    const CSimpleLock guard(&m_state->lock);
+    return isMoving();
+}
+
+ViewMode CGLEngine::GetViewMode() {
+    const CSimpleLock guard(&m_state->lock);
+    return m_state->mode;
+}
+
+PlayMode CGLEngine::GetPlayMode() {
+    const CSimpleLock guard(&m_state->lock);
+    return m_state->playMode;
+}
+
+void CGLEngine::SetPlayMode(PlayMode mode) {
+    const CSimpleLock guard(&m_state->lock);
+    m_state->startTurn(mode);
+}
+
+int32_t CGLEngine::SeekTo(int32_t page) {
+    State& s = *m_state;
+    EventsToSend events(s.listener);
+    const CSimpleLock guard(&s.lock);
+    s.position = s.book.positionOf(page);
+    s.startTurn(kNoTurn);
+    events.add(kEventPageShown, s.book.reported(s.position), s.position >= s.book.last());
+    events.add(kEventRedraw);
+    return 0;
+}
+
+void CGLEngine::doExitGL() {
+    EventsToSend events(m_state->listener);
+    const CSimpleLock guard(&m_state->lock);
+    m_state->exitRequested = true;
+    events.add(kEventRedraw);
+}
+
+// --- Gestures
+
+int32_t CGLEngine::OnScroll(int32_t action, float, float, float, float, float, float dy) {
+    State& s = *m_state;
+    EventsToSend events(s.listener);
+    const CSimpleLock guard(&s.lock);
+    if (s.mode != kGridView || (action & kScrollKinds) != kScrollGrid) return 0;
+    if ((action & kGesturePhases) == kGestureMove) s.grid.scrollBy(-dy);
+    if ((action & kGesturePhases) == kGestureEnd) s.grid.fling(0);
+    events.add(kEventRedraw);
+    return 0;
+}
+
+int32_t CGLEngine::OnFling(float, float vy) {
+    State& s = *m_state;
+    EventsToSend events(s.listener);
+    const CSimpleLock guard(&s.lock);
+    if (s.mode != kGridView) return 0;
+    s.grid.fling(vy);
+    events.add(kEventRedraw);
+    return 0;
+}
+
+int32_t CGLEngine::OnShowPress(float x, float y) {
+    State& s = *m_state;
+    EventsToSend events(s.listener);
+    const CSimpleLock guard(&s.lock);
+    if (s.mode != kGridView || s.grid.activity() != Grid::kIdle) return 0;
+    if (const int32_t page = s.grid.pageAt(x, y); page >= 0) s.grid.press(page);
+    events.add(kEventRedraw);
+    return 0;
+}
+
+int32_t CGLEngine::OnClick(float x, float y) {
+    State& s = *m_state;
+    EventsToSend events(s.listener);
+    const CSimpleLock guard(&s.lock);
+    if (s.mode != kGridView || s.grid.activity() != Grid::kIdle) return 0;
+    const int32_t page = s.grid.pageAt(x, y);
+    if (page < 0) return 0;
+    s.grid.press(page);
+    leaveGrid(events);
+    return 0;
+}
+
+int32_t CGLEngine::OnDrag(int32_t action, float x, float y) {
+    State& s = *m_state;
+    EventsToSend events(s.listener);
+    const CSimpleLock guard(&s.lock);
+    if (s.mode == kGridView) {
+        if (action == kGestureStart) s.grid.startDrag(x, y);
+        if (action == kGestureMove) s.grid.drag(x, y);
+        if (action == kGestureEnd && s.grid.endDrag()) events.add(kEventDragWithoutMove);
+    }
+    events.add(kEventRedraw);
+    return 0;
+}
+
+int32_t CGLEngine::OnDoubleClick(float, float) { return 0; }
+int32_t CGLEngine::OnDragOver(int32_t, int32_t) { return IsAnimation() ? kNotReady : 0; }
+
+// --- The grid
+
+int32_t CGLEngine::EnterMultiPage() {
+    State& s = *m_state;
+    EventsToSend events(s.listener);
+    const CSimpleLock guard(&s.lock);
+    if (s.mode != kPageView) return 1;
+    if (s.isTurning()) s.endTurn(events);
+    s.grid.open(s.position, s.surface, s.gridSettings);
+    s.mode = kGridView;
+    s.showPagesAround();
+    events.add(kEventRedraw);
+    return 1;
+}
+
+int32_t CGLEngine::ExitMultiPage() {
+    EventsToSend events(m_state->listener);
+    const CSimpleLock guard(&m_state->lock);
+    if (m_state->mode == kGridView) leaveGrid(events);
+    return 1;
+}
+
+void CGLEngine::leaveGrid(EventsToSend& events) {
+    State& s = *m_state;
+    if (s.grid.pressed() >= 0) s.position = s.book.positionOf(s.grid.pressed());
+    s.grid.leave(s.position);
+    events.add(kEventGridLeaving);
+    events.add(kEventRedraw);
+}
+
+int32_t CGLEngine::InsertBlankPage(int32_t page) { return changePages(page, &CDataProvider::InsertBlankPage); }
+int32_t CGLEngine::RemovePage(int32_t page) { return changePages(page, &CDataProvider::RemovePage); }
+
+int32_t CGLEngine::changePages(int32_t page, bool (CDataProvider::*change)(int32_t)) {
+    State& s = *m_state;
+    if (page < 0) {
+        const CSimpleLock guard(&s.lock);
+        page = s.grid.pressed();
+    }
+    if (!(s.provider.get()->*change)(page)) return 0;
+    EventsToSend events(s.listener);
+    const CSimpleLock guard(&s.lock);
+    const bool wasLast = s.position >= s.book.last();
+    s.book.pages = s.provider->GetPageNum();
+    if (wasLast || s.position > s.book.last()) s.position = std::max(s.book.last(), s.book.first());
+    s.grid.keepScroll();
+    events.add(kEventRedraw);
+    return 1;
+}
+
+// --- Nobody calls these
+
+void CGLEngine::OnPause() {
+    const CSimpleLock guard(&m_state->lock);
+    m_state->provider->OnPause();
+    m_state->painter.deleteDefaultTexture();
+}
+void CGLEngine::OnResume() { m_state->provider->OnResume(); }

@@ -4,13 +4,14 @@
 //
 // What the files of this folder hold:
 //
-//     matrix          4 x 4 matrices
-//     painter         shaders, default textures and the two ways to draw a quad
-//     layout          where pages and covers lie, on the screen and in GL units, and which page is under a finger; no
-//     GL spread          what lies left and right at a position of the book, and the resting spread turn angle, shape
-//     and pages of a turn. The two directions are mirror images grid            cells, scrolling, flinging, dragging
-//     and the way in and out; no GL grid_drawing    the grid's frame edit            the states of edit mode, and which
-//     sides were changed; no GL edit_drawing    an edited spread, object by object
+//     matrix        4 x 4 matrices
+//     painter       shaders, default textures and the ways to draw a quad
+//     layout        where pages and covers lie, in GL units
+//     spread        what lies left and right at a position of the book, and the resting spread
+//     turn          the page between two spreads. Both directions are one picture
+//     grid          cells, scrolling, flinging, dragging, and the way in and out; no GL
+//     grid_drawing  the grid's frame
+//     state         all that the view holds
 //
 // Threads and locks (jni/project_lock.h has the order): the view's lock guards everything here, also the flags of grid
 // and edit mode. It is let go of before an event is sent, and before the provider is asked for something that waits for
@@ -21,6 +22,7 @@
 #include <memory>
 
 #include "jni/events.h"
+#include "jni/view/grid.h"
 #include "platform/platform.h"
 #include "platform/types.h"
 
@@ -132,6 +134,16 @@ public:
 private:
     static void dataProviderCallback(int32_t code, int32_t argument, const char16_t* text, void* view);
     void DataLoaded(int32_t code, int32_t argument, const char16_t* text);
+
+    // These hold the view's lock, or are called under it; but movePage and changePages wait for the project lock first.
+    Grid::Outcome drawFrame(EventsToSend& events);
+    void drawPages(EventsToSend& events);
+    void drawTurnedPages(EventsToSend& events);
+    Grid::Outcome drawCells(EventsToSend& events);
+    void leaveGrid(EventsToSend& events);
+    bool isMoving() const;
+    void movePage();
+    int32_t changePages(int32_t page, bool (CDataProvider::*change)(int32_t));
 
     struct State;  // the classes of this folder, and the provider
     std::unique_ptr<State> m_state;

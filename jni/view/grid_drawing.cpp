@@ -1,0 +1,118 @@
+#include "jni/view/grid_drawing.h"
+
+namespace {
+
+constexpr float kCellDepth = -600, kSlidingDepth = -599.9f, kFrontDepth = -599.8f, kGutterDepth = -599.7f,
+                kFrameDepth = -600.1f;
+
+class GridDrawing {
+public:
+    GridDrawing(const Canvas& canvas, Extent surface, const Grid& grid)
+        : m_canvas(canvas), m_surface(surface), m_grid(grid) {
+        constexpr float kFrame = 80, kGutterWidth = 50;
+        m_size = {grid.cell().width * unitsAt(kCellDepth), grid.cell().height * unitsAt(kCellDepth)};
+        m_cell = quadOf(m_size.width, m_size.height);
+        m_gutter = quadOf(kGutterWidth, m_size.height);
+        m_frame = quadOf(m_size.width + kFrame, m_size.height + kFrame);
+        m_spreadFrame = quadOf(2 * m_size.width + kFrame, m_size.height + kFrame);
+    }
+
+    void draw() const {
+        const bool isMoving = m_grid.activity() == Grid::kEntering || m_grid.activity() == Grid::kLeaving;
+        for (int32_t page = 0; page < m_canvas.book.pages; ++page) {
+            if (!m_grid.isVisible(page)) continue;
+            if (isMoving)
+                drawOnItsWay(page);
+            else
+                drawPage(page);
+        }
+    }
+
+private:
+    // A point of the screen at a depth.
+    Spot spotAt(float x, float y, float depth) const {
+        return {(x - m_surface.width / 2) * unitsAt(depth), (m_surface.height / 2 - y) * unitsAt(depth), depth};
+    }
+    Spot middleOf(int32_t page, float depth) const {
+        const Grid::Point place = m_grid.placeOf(page);
+        const Spot spot = spotAt(place.x, place.y, kCellDepth);
+        return {spot.x + m_size.width / 2, spot.y - m_size.height / 2, depth};
+    }
+    // Between the two pages of the right one's spread.
+    Spot gutterOf(int32_t rightPage, float depth) const {
+        const Grid::Point place = m_grid.placeOf(rightPage);
+        Spot spot = spotAt(place.x, place.y + m_grid.cell().height / 2, kGutterDepth);
+        spot.z = depth;
+        return spot;
+    }
+    GLuint thumbnail(int32_t page) const { return m_canvas.textures.of(page, m_canvas.painter.white()); }
+    void drawThumbnail(int32_t page, float depth) const {
+        m_canvas.painter.draw(m_cell, thumbnail(page), middleOf(page, depth));
+    }
+    void drawFrame(const Quad& frame, const Spot& spot) const {
+        m_canvas.painter.draw(frame, m_canvas.painter.highlight(), spot);
+    }
+
+    // The two pages of the open spread shrink into their cells; the others grow out of the screen's middle.
+    void drawOnItsWay(int32_t page) const {
+        const BookLayout& layout = m_canvas.layout;
+        const float closed = m_grid.closed();
+        const bool isLeft = page == m_grid.position() - 1, isRight = page == m_grid.position();
+        if (!isLeft && !isRight)
+            return m_canvas.painter.draw(m_cell, thumbnail(page), middleOf(page, kCellDepth), closed, closed,
+                                         Painter::kFromCentre);
+        const auto between = [&](float open, float cell) { return open + closed * (cell - open); };
+        const float scaleX = between(layout.page.width / m_size.width, 1);
+        const float scaleY = between(layout.page.height / m_size.height, 1);
+        const Spot cell = middleOf(page, kFrontDepth);
+        const float openX = layout.page.width / 2 * (isLeft ? -1.f : 1.f);
+        m_canvas.painter.draw(m_cell, thumbnail(page),
+                              {between(openX, cell.x), between(layout.pageY, cell.y), kFrontDepth}, scaleX, scaleY);
+        if (isRight && page != 0 && !m_canvas.book.butterfly)
+            m_canvas.painter.drawShadow(
+                m_gutter, {between(0, cell.x - m_size.width / 2), between(layout.pageY, cell.y), kGutterDepth}, scaleX,
+                scaleY);
+    }
+
+    void drawPage(int32_t page) const {
+        const int32_t pressed = m_grid.pressed(), last = m_canvas.book.pages - 1;
+        const bool isPressed = page == pressed || (page == last && pressed > last);
+        if (m_grid.isUnderFinger(page)) {
+            if (m_canvas.book.butterfly) {
+                if (isPressed) drawFrame(m_spreadFrame, middleOfSpread(page, kFrontDepth));
+            } else {
+                drawFrame(m_frame, middleOf(page, kFrontDepth));
+            }
+            return drawThumbnail(page, kFrontDepth);
+        }
+        if (!isPressed) {
+            drawThumbnail(page, m_grid.isSliding(page) ? kSlidingDepth : kCellDepth);
+        } else {
+            const bool isAlone = !m_canvas.book.butterfly && (page == 0 || page == last);
+            drawFrame(isAlone ? m_frame : m_spreadFrame,
+                      isAlone ? middleOf(page, kFrameDepth) : middleOfSpread(page, kFrameDepth));
+            drawThumbnail(page, kFrontDepth);
+        }
+        const bool isRightPage = !m_canvas.book.butterfly && page % 2 == 0 && page != 0 && page != last;
+        if (isRightPage && !m_grid.isSliding(page))
+            m_canvas.painter.drawShadow(m_gutter,
+                                        gutterOf(page, isPressed || page - 1 == pressed ? kGutterDepth : kCellDepth));
+    }
+
+    Spot middleOfSpread(int32_t page, float depth) const {
+        const bool isLeft = page % 2 == (m_canvas.book.butterfly ? 0 : 1);
+        Spot spot = middleOf(page, depth);
+        spot.x += m_size.width / 2 * (isLeft ? 1.f : -1.f);
+        return spot;
+    }
+
+    const Canvas& m_canvas;
+    Extent m_surface;
+    const Grid& m_grid;
+    Extent m_size{};
+    Quad m_cell{}, m_gutter{}, m_frame{}, m_spreadFrame{};
+};
+
+}  // namespace
+
+void drawGrid(const Canvas& canvas, Extent surface, const Grid& grid) { GridDrawing(canvas, surface, grid).draw(); }

@@ -1,0 +1,149 @@
+#include "jni/view/grid.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr Extent kScreen = {1280, 800};
+
+struct OpenGrid : Grid {
+    OpenGrid(const Book& book, int32_t position) : Grid(book) {
+        open(position, kScreen, {});
+        EXPECT_EQ(run(), kEntered);
+    }
+    // Until it rests, or there is something to do.
+    Outcome run() {
+        for (int frame = 0; frame < 1000; ++frame)
+            if (const Outcome outcome = step(now += 16); outcome != kNothing || activity() == kIdle) return outcome;
+        ADD_FAILURE() << "never ends";
+        return kNothing;
+    }
+    Point middleOf(int32_t page) const {
+        const Point place = placeOf(page);
+        return {place.x + cell().width / 2, place.y + cell().height / 2};
+    }
+    bool isOnScreen(int32_t page) const {
+        const Point middle = middleOf(page);
+        return middle.y > 0 && middle.y < kScreen.height;
+    }
+    uint32_t now = 0xFFFFFFF0;  // the clock wraps
+};
+
+}  // namespace
+
+TEST(Grid, LaysPagesOutInSpreads) {
+    const Book book{24, false};
+    const OpenGrid grid(book, 0);
+    EXPECT_NEAR(grid.cell().width, 193.33, 0.01);
+    EXPECT_NEAR(grid.cell().height, 208.33, 0.01);
+    EXPECT_NEAR(grid.placeOf(0).x, 30 + 193.33, 0.01);
+    EXPECT_NEAR(grid.placeOf(5).x, 30, 0.01);
+    EXPECT_NEAR(grid.placeOf(5).y, 100 + 238.33, 0.01);
+    EXPECT_EQ(grid.pageAt(543, 443), 7);
+    EXPECT_EQ(grid.pageAt(3, 3), -1);
+
+    int32_t first = -1, last = -1;
+    grid.visiblePages(first, last);
+    EXPECT_EQ(first, 0);
+    EXPECT_EQ(last, 17);
+}
+
+TEST(Grid, ShowsThePageThatItWasEnteredAt) {
+    const Book book{164, false};
+    for (const int32_t position : {0, 2, 18, 100, 160, 164}) {
+        OpenGrid grid(book, position);
+        EXPECT_TRUE(grid.isOnScreen(std::min(position, 163))) << position;
+    }
+}
+
+TEST(Grid, ScrollsByWholeRows) {
+    const Book book{164, false};
+    struct Case {
+        const char* why;
+        float scrolled, speed;
+        int rows;
+    };
+    constexpr Case cases[] = {
+        {"up, slowly", -20, 0, 1},
+        {"up, fast", -20, -4500, 2},
+        {"down", 20, 0, -1},
+        {"against the direction of the scroll", -20, 4500, 1},
+        {"farther than a row", -250, 0, 2},
+        {"down, fast", 100, 4500, -2},
+    };
+    for (const Case& c : cases) {
+        OpenGrid grid(book, 100);
+        const float before = grid.placeOf(0).y;
+        grid.scrollBy(c.scrolled);
+        grid.fling(c.speed);
+        grid.run();
+        EXPECT_NEAR((before - grid.placeOf(0).y) / 238.333f, c.rows, 0.001) << c.why;
+    }
+    const Book small{10, false};
+    OpenGrid grid(small, 0);
+    grid.scrollBy(-500);
+    EXPECT_EQ(grid.placeOf(0).y, 100) << "all pages are on the screen";
+}
+
+TEST(Grid, MovesAPageUnderTheFinger) {
+    const Book book{24, false};
+    OpenGrid grid(book, 0);
+    const Grid::Point target = grid.middleOf(3);
+    EXPECT_FALSE(grid.startDrag(grid.middleOf(1).x, grid.middleOf(1).y)) << "a cover's inside stays";
+    ASSERT_TRUE(grid.startDrag(543, 443));
+    grid.drag(target.x, target.y);
+    EXPECT_EQ(grid.activity(), Grid::kReordering);
+    EXPECT_FALSE(grid.endDrag());
+    ASSERT_EQ(grid.run(), Grid::kMovePage);
+    EXPECT_EQ(grid.pressed(), 7);
+    EXPECT_EQ(grid.moveTarget(), 3);
+    const Grid::Point slid = grid.placeOf(3);
+    grid.moved(true);
+    EXPECT_EQ(grid.activity(), Grid::kIdle);
+    EXPECT_EQ(grid.pressed(), 3);
+    // What was page 3 is page 4 now, and lies where it slid to.
+    EXPECT_FLOAT_EQ(grid.placeOf(4).x, slid.x);
+    EXPECT_FLOAT_EQ(grid.placeOf(4).y, slid.y);
+
+    ASSERT_TRUE(grid.startDrag(543, 443));
+    const Grid::Point cover = grid.middleOf(0);
+    grid.drag(cover.x, cover.y);
+    EXPECT_EQ(grid.activity(), Grid::kDragging) << "covers do not move";
+    EXPECT_TRUE(grid.endDrag());
+}
+
+TEST(Grid, MovesLayFlatSpreadsAsAWhole) {
+    const Book book{20, true};
+    OpenGrid grid(book, 1);
+    const Grid::Point held = grid.middleOf(5), target = grid.middleOf(11);
+    ASSERT_TRUE(grid.startDrag(held.x, held.y));
+    grid.drag(target.x, target.y);
+    ASSERT_EQ(grid.run(), Grid::kMovePage);
+    EXPECT_EQ(grid.moveTarget(), 10);
+    grid.moved(true);
+    EXPECT_EQ(grid.pressed(), 11);
+}
+
+TEST(Grid, ScrollsWithAPageThatIsPushedAgainstAnEdge) {
+    const Book book{164, false};
+    OpenGrid grid(book, 100);
+    const int32_t page = 100;
+    const float scrolled = grid.placeOf(0).y;
+    const Grid::Point held = grid.middleOf(page);
+    ASSERT_TRUE(grid.startDrag(held.x, held.y));
+    for (int move = 0; move < 3; ++move) grid.drag(5, 90.f - static_cast<float>(move));
+    EXPECT_EQ(grid.activity(), Grid::kDragging);
+    grid.drag(5, 80);
+    EXPECT_EQ(grid.activity(), Grid::kDragScrolling);
+    grid.endDrag();
+    grid.run();
+    EXPECT_NEAR(grid.placeOf(0).y - scrolled, 238.33, 0.1);
+}
+
+TEST(Grid, LeavesToThePressedPage) {
+    const Book book{164, false};
+    OpenGrid grid(book, 0);
+    grid.leave(100);
+    EXPECT_EQ(grid.run(), Grid::kLeft);
+    EXPECT_TRUE(grid.isOnScreen(100));
+}

@@ -1,0 +1,228 @@
+#include "jni/view/painter.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+// The quad twice, once for each way it may face, since back faces are left out.
+constexpr GLubyte indices[] = {0, 2, 3, 0, 1, 3};
+
+// The first row of a page's picture is its top.
+constexpr GLfloat textureVertexFront[] = {0, 1, 1, 1, 0, 0, 1, 0};
+constexpr GLfloat textureVertexBack[] = {1, 1, 0, 1, 1, 0, 0, 0};
+
+constexpr char gVertexShader[] = R"(
+uniform mat4 uMVPMatrix;
+attribute vec3 aPosition;
+attribute vec2 aTextureCoord;
+varying vec2 vTextureCoord;
+void main() {
+    gl_Position = uMVPMatrix * vec4(aPosition, 1.0);
+    vTextureCoord = aTextureCoord;
+})";
+
+constexpr char gPreviewFragmentShader[] = R"(
+precision mediump float;
+varying vec2 vTextureCoord;
+uniform sampler2D sTexture;
+void main() { gl_FragColor = texture2D(sTexture, vTextureCoord); }
+)";
+
+constexpr char gEditFragmentShader[] = R"(
+precision mediump float;
+varying vec2 vTextureCoord;
+uniform bool u_maskenable;
+uniform bool u_LayerPadding;
+uniform sampler2D sMaskTexture;
+uniform sampler2D sTexture0;
+uniform sampler2D sTexture1;
+uniform float u_Opacity0;
+uniform float u_Opacity1;
+void main() {
+    vec4 color = texture2D(sTexture0, vTextureCoord);
+    float opacity = u_Opacity0;
+    if (u_LayerPadding) {
+        color = texture2D(sTexture1, vTextureCoord) * u_Opacity0 + color * (1.0 - u_Opacity0);
+        opacity = u_Opacity1;
+    }
+    if (u_maskenable) opacity *= texture2D(sMaskTexture, vTextureCoord).a;
+    gl_FragColor = vec4(color.rgb, color.a * opacity);
+})";
+
+GLuint loadShader(GLenum type, const char* source) {
+    const GLuint shader = glCreateShader(type);
+    if (!shader) return 0;
+    glShaderSource(shader, 1, &source, nullptr);
+    glCompileShader(shader);
+    GLint compiled = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
+    if (compiled) return shader;
+    glDeleteShader(shader);
+    return 0;
+}
+
+// 0 when the driver refuses it. Nothing is drawn with it then.
+GLuint createProgram(const char* vertexSource, const char* fragmentSource) {
+    const GLuint vertex = loadShader(GL_VERTEX_SHADER, vertexSource);
+    const GLuint fragment = vertex ? loadShader(GL_FRAGMENT_SHADER, fragmentSource) : 0;
+    const GLuint program = fragment ? glCreateProgram() : 0;
+    if (!program) return 0;
+    glAttachShader(program, vertex);
+    glAttachShader(program, fragment);
+    glLinkProgram(program);
+    GLint linked = 0;
+    glGetProgramiv(program, GL_LINK_STATUS, &linked);
+    if (linked) return program;
+    glDeleteProgram(program);
+    return 0;
+}
+
+GLuint newTexture(GLenum format, int width, int height, GLint reducing, const uint8_t* pixels) {
+    GLuint texture = 0;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, reducing);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glTexImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(format), width, height, 0, format, GL_UNSIGNED_BYTE, pixels);
+    return texture;
+}
+
+}  // namespace
+
+void Painter::Setup() {
+    m_edit.program = createProgram(gVertexShader, gEditFragmentShader);
+    const auto attribute = [](GLuint program, const char* name) {
+        return static_cast<GLuint>(glGetAttribLocation(program, name));
+    };
+    m_edit.position = attribute(m_edit.program, "aPosition");
+    m_edit.textureCoordinate = attribute(m_edit.program, "aTextureCoord");
+    m_edit.matrix = glGetUniformLocation(m_edit.program, "uMVPMatrix");
+    m_edit.maskEnable = glGetUniformLocation(m_edit.program, "u_maskenable");
+    m_edit.layerPadding = glGetUniformLocation(m_edit.program, "u_LayerPadding");
+    m_edit.opacity0 = glGetUniformLocation(m_edit.program, "u_Opacity0");
+    m_edit.opacity1 = glGetUniformLocation(m_edit.program, "u_Opacity1");
+    m_edit.texture0 = glGetUniformLocation(m_edit.program, "sTexture0");
+    m_edit.texture1 = glGetUniformLocation(m_edit.program, "sTexture1");
+    m_edit.maskTexture = glGetUniformLocation(m_edit.program, "sMaskTexture");
+
+    m_preview.program = createProgram(gVertexShader, gPreviewFragmentShader);
+    m_preview.position = attribute(m_preview.program, "aPosition");
+    m_preview.textureCoordinate = attribute(m_preview.program, "aTextureCoord");
+    m_preview.matrix = glGetUniformLocation(m_preview.program, "uMVPMatrix");
+    m_preview.texture = glGetUniformLocation(m_preview.program, "sTexture");
+
+    constexpr float kGrey = 100 / 255.f;
+    glClearColor(kGrey, kGrey, kGrey, 1);
+    glClearDepthf(1);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    glDepthMask(GL_TRUE);
+    m_white = m_shadow = m_highlight = 0;
+    m_isSetUp = true;
+}
+
+void Painter::setViewport(int width, int height) {
+    glViewport(0, 0, width, height);
+    Matrix view, projection;
+    setLookAtM(view, {0, 0, 200}, {0, 0, 0}, {0, 1, 0});
+    const float x = static_cast<float>(width) / 2, y = static_cast<float>(height) / 2;
+    frustumM(projection, -x, x, -y, y, 100, 1000);
+    m_eye = multiplyMM(projection, view);
+}
+
+void Painter::InitDefaultTexture() {
+    if (!m_white) {
+        const std::vector<uint8_t> pixels(32 * 32 * 3, 255);
+        m_white = newTexture(GL_RGB, 32, 32, GL_NEAREST, pixels.data());
+    }
+    if (!m_shadow) {
+        constexpr uint8_t kAlpha[] = {10, 30, 40, 60, 70, 70, 60, 40, 30, 10};
+        uint8_t pixels[4 * std::size(kAlpha)] = {};
+        for (size_t i = 0; i < std::size(kAlpha); ++i) pixels[4 * i + 3] = kAlpha[i];
+        m_shadow = newTexture(GL_RGBA, std::size(kAlpha), 1, GL_LINEAR, pixels);
+    }
+    if (!m_highlight) {
+        constexpr uint8_t kBlue[] = {10, 120, 180, 255};
+        m_highlight = newTexture(GL_RGBA, 1, 1, GL_LINEAR, kBlue);
+    }
+}
+
+void Painter::deleteDefaultTexture() {
+    const GLuint textures[] = {m_white, m_shadow, m_highlight};
+    glDeleteTextures(std::size(textures), textures);  // 0 is ignored
+    m_white = m_shadow = m_highlight = 0;
+}
+
+void Painter::clear() { glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT); }
+
+void Painter::begin() {
+    glFrontFace(GL_CCW);
+    glCullFace(GL_BACK);
+    glEnable(GL_CULL_FACE);
+    clear();
+}
+
+void Painter::end() {
+    glFlush();
+    glDisable(GL_CULL_FACE);
+    glUseProgram(0);
+}
+
+void Painter::drawQuad(GLuint position, GLuint textureCoordinate, const Quad& quad, bool mirrored) {
+    glVertexAttribPointer(position, 3, GL_FLOAT, GL_FALSE, 0, quad.data());
+    glVertexAttribPointer(textureCoordinate, 2, GL_FLOAT, GL_FALSE, 0,
+                          mirrored ? textureVertexBack : textureVertexFront);
+    glEnableVertexAttribArray(position);
+    glEnableVertexAttribArray(textureCoordinate);
+    glDrawElements(GL_TRIANGLE_STRIP, std::size(indices), GL_UNSIGNED_BYTE, indices);
+}
+
+void Painter::draw(const Quad& quad, GLuint texture, const Spot& spot, float scaleX, float scaleY, Growth growth) {
+    if (!m_preview.program) return;
+    glUseProgram(m_preview.program);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glUniform1i(m_preview.texture, 0);
+    Matrix matrix = m_eye;
+    if (growth == kFromCentre) scaleM(matrix, scaleX, scaleY, 1);
+    translateM(matrix, spot.x, spot.y, spot.z);
+    if (growth == kInPlace) scaleM(matrix, scaleX, scaleY, 1);
+    glUniformMatrix4fv(m_preview.matrix, 1, GL_FALSE, matrix.data());
+    drawQuad(m_preview.position, m_preview.textureCoordinate, quad, false);
+}
+
+void Painter::drawShadow(const Quad& quad, const Spot& spot, float scaleX, float scaleY) {
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    glDisable(GL_DEPTH_TEST);
+    draw(quad, m_shadow, spot, scaleX, scaleY);
+    glEnable(GL_DEPTH_TEST);
+    glDisable(GL_BLEND);
+}
+
+void Painter::drawEdit(const Quad& quad, const EditedPart& part, const Spot& spot) {
+    if (!m_edit.program) return;
+    glUseProgram(m_edit.program);
+    const GLuint textures[] = {part.texture, part.layer, part.mask};
+    for (int unit = 0; unit < 3; ++unit) {
+        if (!textures[unit]) continue;
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(GL_TEXTURE_2D, textures[unit]);
+    }
+    glActiveTexture(GL_TEXTURE0);
+    glUniform1i(m_edit.texture0, 0);
+    glUniform1i(m_edit.texture1, 1);
+    glUniform1i(m_edit.maskTexture, 2);
+    glUniform1i(m_edit.maskEnable, part.mask != 0);
+    glUniform1i(m_edit.layerPadding, part.layer != 0);
+    glUniform1f(m_edit.opacity0, part.opacity);
+    glUniform1f(m_edit.opacity1, part.wholeOpacity);
+    Matrix matrix = m_eye;
+    translateM(matrix, spot.x, spot.y, spot.z);
+    rotateM(matrix, part.degrees, 0, 0, 1);
+    glUniformMatrix4fv(m_edit.matrix, 1, GL_FALSE, matrix.data());
+    drawQuad(m_edit.position, m_edit.textureCoordinate, quad, part.mirrored);
+}
