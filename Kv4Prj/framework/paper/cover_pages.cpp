@@ -1,5 +1,7 @@
 // Which cover pages a book gets, and the size of those that are printed.
 
+#include <cmath>
+
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/framework/paper/sheets.h"
@@ -24,6 +26,14 @@ bool takesCoverPage(int32_t bookType, uint32_t pageType, bool keepCover) {
         default:
             return pageType == kPageTypeInnerFrontCover || pageType == kPageTypeInnerBackCover;
     }
+}
+
+// A cover may be designed at just the size that it gets, and still knows nothing of its bleed.
+bool liesOn(IKv4BookPage& page, const KV4_PAPER& paper) {
+    KV4_PAPER own;
+    page.GetPaper(own);
+    return page.GetFullSize() == pixelsOf(paper) && pixelsOf(own) == pixelsOf(paper) &&
+           std::abs(own.width - paper.width) * kPixelsAnInch < 1;
 }
 
 void insertCoverPage(IKv4BookPrj& book, IKv4BookPage& page) {
@@ -96,7 +106,7 @@ bool BKT::InitCustomCoverPaperInfo(IKv4BookPrj* book, Rovenqua::IOrderProduct* p
 
     bool changed = false;
     for (const BookPagePtr& page : coverPagesOf(*book)) {
-        if (page->GetFullSize() == pixelsOf(cover)) continue;
+        if (liesOn(*page, cover)) continue;
         if (singleSides || page->GetPageType() == kPageTypeSpreadCover) {
             setDesignSheet(*page, cover);
             KVPRJ::AdjustKvPageFgRect(page);
