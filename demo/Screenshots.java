@@ -1,0 +1,132 @@
+package demo;
+
+import com.zelvora.vornaly.localengine.Dodiv;
+import host.AlbumScreen;
+import java.awt.image.BufferedImage;
+import java.io.IOException;
+import java.nio.file.Path;
+import java.util.concurrent.TimeUnit;
+import javax.imageio.ImageIO;
+
+/** Pictures of the album on its screen. Places on a page are in parts of its side, from its top left corner. */
+final class Screenshots {
+    static final int WIDTH = 1840;
+    static final int HEIGHT = 1300;
+    private static final int SIDE = 860;
+    private static final int LEFT = WIDTH / 2 - SIDE;
+    /** A turning page rises by up to half its height. */
+    private static final int TOP = 380;
+    private static final int WHITE = 0xFFFFFF;
+
+    private final AlbumScreen open;
+    private final Dodiv album;
+    private final Path folder;
+
+    Screenshots(AlbumScreen open, Path folder) {
+        this.open = open;
+        this.album = open.album;
+        this.folder = folder;
+    }
+
+    void show() {
+        open.screen.show();
+        album.nativeSetDisplayArea(LEFT, TOP, 2 * SIDE, SIDE);
+    }
+
+    /** The cover, a turn, every spread, and the grid. Faces are looked for on the pages that are shown. */
+    void leafThrough() throws IOException, InterruptedException {
+        write(awaitPages(), "cover.png");
+        write(turn(), "turn.png");
+        for (int position = 2; position < album.nativeGetPageNum(); position += 2) seek(position);
+        write(seek(bestPosition()), "spread.png");
+        album.enterMultiPage();
+        open.events.await(Dodiv.EVENT_GRID_ENTERED);
+        write(awaitStillness(), "grid.png");
+        album.exitMultiPage();
+        open.events.await(Dodiv.EVENT_GRID_LEFT);
+    }
+
+    /** With two fingers, on the left page of the spread that was photographed. */
+    void enlargePhoto() throws IOException, InterruptedException {
+        seek(bestPosition());
+        album.nativeEntryEdit();
+        int x = x(false, 0.3);
+        int y = y(0.5);
+        album.onMultiTouchBegin(x - 50, y, x + 50, y);
+        album.onMultiTouchMove(x - 80, y, x + 80, y, 1.6f, 0);
+        album.onMultiTouchEnd(x - 80, y, x + 80, y, 1, 0);
+        write(awaitStillness(), "edit.png");
+        album.nativeExitEdit();
+        open.events.await(Dodiv.EVENT_EDIT_LEFT);
+    }
+
+    int x(boolean rightPage, double part) {
+        return (int) (LEFT + (rightPage ? SIDE : 0) + part * SIDE);
+    }
+
+    int y(double part) {
+        return (int) (TOP + part * SIDE);
+    }
+
+    /** Small books have fewer spreads. */
+    private int bestPosition() {
+        return Math.min(6, album.nativeGetPageNum() - 4);
+    }
+
+    private BufferedImage seek(int position) throws InterruptedException {
+        album.nativeSeekTo(position);
+        return awaitPages();
+    }
+
+    /** The moment at which the turning page stands at 46 degrees. */
+    private BufferedImage turn() {
+        final long wanted = TimeUnit.MILLISECONDS.toNanos(250);
+        long start = System.nanoTime();
+        album.nativeSeekToNext();
+        BufferedImage best = null;
+        long nearest = Long.MAX_VALUE;
+        while (album.isAnimation()) {
+            long off = Math.abs(System.nanoTime() - start - wanted);
+            BufferedImage frame = open.screen.screenshot();
+            if (off >= nearest) continue;
+            best = frame;
+            nearest = off;
+        }
+        return best;
+    }
+
+    private BufferedImage awaitPages() throws InterruptedException {
+        return open.await(frame -> isDrawn(frame, false) && isDrawn(frame, true));
+    }
+
+    /** A page that is not drawn yet is white, and so are the insides of the cover. */
+    private boolean isDrawn(BufferedImage frame, boolean rightPage) {
+        int page = album.nativeGetPos() - (rightPage ? 0 : 1);
+        if (!album.nativeGetButterflyFlag() && (page == 1 || page == album.nativeGetPageNum() - 2)) return true;
+        for (double part = 0.05; part < 1; part += 0.1)
+            if ((frame.getRGB(x(rightPage, part), y(part)) & WHITE) != WHITE) return true;
+        return false;
+    }
+
+    /** Small pictures come one by one, and no event says which is the last. */
+    private BufferedImage awaitStillness() throws InterruptedException {
+        BufferedImage[] before = {open.screen.screenshot()};
+        int[] same = {0};
+        return open.await(frame -> {
+            same[0] = isSame(before[0], frame) ? same[0] + 1 : 0;
+            before[0] = frame;
+            return same[0] == 10;
+        });
+    }
+
+    private static boolean isSame(BufferedImage one, BufferedImage other) {
+        for (int y = 0; y < HEIGHT; y += 5)
+            for (int x = 0; x < WIDTH; x += 5)
+                if (one.getRGB(x, y) != other.getRGB(x, y)) return false;
+        return true;
+    }
+
+    private void write(BufferedImage frame, String name) throws IOException {
+        if (!ImageIO.write(frame, "png", folder.resolve(name).toFile())) throw new IOException("no PNG writer");
+    }
+}
