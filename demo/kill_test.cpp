@@ -11,10 +11,10 @@
 #include <map>
 #include <random>
 
-#include "Kv4Prj/framework/access.h"
 #include "foundation/file_in_jpeg.h"
 #include "foundation/pack_file.h"
-#include "foundation/paths.h"
+#include "jni/album.h"
+#include "jni/worker.h"
 #include "platform/text.h"
 #include "testing/photo_file.h"
 
@@ -29,25 +29,19 @@ const std::string kTemplate = std::string(ZEL_THEME) + "/printed/printed.prj";
 
 CQuvStringW wide(const std::string& text) { return toUtf16(text).c_str(); }
 
-std::unique_ptr<CKv4FrameWork> album() {
-    CKvPath::SetContentPath(wide(ZEL_THEME));
-    auto started = std::make_unique<CKv4FrameWork>();
-    started->SetCatalog(wide(ZEL_THEME "/catalog.xml"));
-    started->SetModuleFile(wide(ZEL_THEME "/module.xml"));
-    started->SetMaterialFile(wide(ZEL_THEME "/material.prj"));
-    started->InitFramework();
-    started->CreateThemeItemList(wide(ZEL_THEME "/products.xml"));
-    return started;
+std::shared_ptr<CDodiv> newAlbum() {
+    const auto album = makeShared<CDodiv>(wide(ZEL_THEME "/catalog.xml"), wide(ZEL_THEME "/module.xml"),
+                                          wide(ZEL_THEME "/material.prj"), u"");
+    album->SetContentPath(wide(ZEL_THEME));
+    album->LoadThemes(wide(ZEL_THEME "/products.xml"));
+    album->enableFaceDetection(false);
+    return album;
 }
 
 // The photos that a saved book has; -1 when it does not load.
 int photosIn(const std::string& project) {
-    const auto opened = album();
-    opened->ReloadBook(wide(kTemplate), wide(project));
-    std::vector<CQuvStringW> photos;
-    if (!opened->GetCurPrj()) return -1;
-    opened->GetCurPrj()->GetUserImgFiles(photos, kShownPhotos);
-    return static_cast<int>(photos.size());
+    const auto album = newAlbum();
+    return album->ReloadBook(wide(kTemplate), wide(project), "") > 0 ? album->GetUserPhotoCount() : -1;
 }
 
 using Files = std::map<std::string, std::string>;
@@ -136,11 +130,13 @@ protected:
             photos.push_back(wide(path));
         }
         fs::create_directories(old + "/pages");
-        const auto maker = album();
-        maker->CreateBook(wide(kTemplate), {photos.begin(), photos.begin() + kOldPhotos});
-        EXPECT_TRUE(maker->GetCurPrj()->GetPePrj()->SaveAs(wide(old + "/book.prj")));
-        maker->CreateBook(wide(kTemplate), photos);
-        EXPECT_TRUE(maker->GetCurPrj()->GetPePrj()->SaveAs(wide(old + "/opened.prj")));
+        const auto album = newAlbum();
+        album->SetFiles({photos.begin(), photos.begin() + kOldPhotos});
+        EXPECT_GT(album->CreateBook(wide(kTemplate), ""), 0);
+        album->SaveAs(wide(old + "/book.prj"));
+        album->SetFiles(photos);
+        EXPECT_GT(album->CreateBook(wide(kTemplate), ""), 0);
+        album->SaveAs(wide(old + "/opened.prj"));
         writePhoto(old + "/thumbnail.jpg", plainPicture(320, 320, kGreen));
         writePhoto(old + "/share.jpg", plainPicture(320, 320, kGreen));
         writeFile(old + "/recording.aac", kRecording);
@@ -187,13 +183,12 @@ TEST(Book, DISABLED_Writer) {
     const char* folder = getenv(kFolderVariable);
     ASSERT_TRUE(folder);
     const std::string in = std::string(folder) + "/";
-    const auto writer = album();
-    writer->ReloadBook(wide(kTemplate), wide(in + "opened.prj"));
-    ASSERT_TRUE(writer->GetCurPrj());
-    EXPECT_TRUE(writer->GetCurPrj()->GetPePrj()->SaveAs(wide(in + "book.prj")));
-    writer->SaveThumbnail(wide(in + "thumbnail.jpg"));
-    EXPECT_EQ(writer->CreateShareFile((in + "share.jpg").c_str(), (in + "pages").c_str(), 90, kShare320, nullptr,
-                                      nullptr, nullptr, nullptr, nullptr, {{in + "recording.aac", 2, 1}}),
+    const auto album = newAlbum();
+    ASSERT_GT(album->ReloadBook(wide(kTemplate), wide(in + "opened.prj"), ""), 0);
+    album->SaveAs(wide(in + "book.prj"));
+    album->SaveThumbnail(wide(in + "thumbnail.jpg"));
+    EXPECT_EQ(album->CreateShareFile((in + "share.jpg").c_str(), (in + "pages").c_str(), 90, kShare320, nullptr,
+                                     nullptr, nullptr, nullptr, {{in + "recording.aac", 2, 1}}),
               kOk);
 }
 
