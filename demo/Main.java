@@ -38,7 +38,7 @@ public final class Main {
 
     private int make(boolean layFlat, String wantedTitle, String folder, Path out)
             throws Complaint, IOException, InterruptedException, URISyntaxException {
-        Photos photos = folder.isEmpty() ? Photos.samples(layFlat) : Photos.in(Path.of(folder).toRealPath());
+        Photos photos = folder.isEmpty() ? Photos.samples(layFlat) : Photos.in(Path.of(folder).toAbsolutePath().normalize());
         int count = photos.usable.size();
         if (count < FEWEST_PHOTOS)
             throw new Complaint(photos.report() + "A book needs at least " + FEWEST_PHOTOS + " photos.");

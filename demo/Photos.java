@@ -68,7 +68,8 @@ final class Photos {
         return photos;
     }
 
-    static Photos in(Path folder) throws IOException {
+    static Photos in(Path folder) throws IOException, Complaint {
+        if (!Files.isDirectory(folder)) throw new Complaint("There is no folder " + folder + ".");
         List<Path> files = new ArrayList<>();
         Photos photos = new Photos();
         int notRead = 0;

@@ -1,0 +1,128 @@
+// What the sample application says when it cannot do all that it was asked for.
+#ifdef ZEL_RUN_JAVA
+
+#include <filesystem>
+
+#include "demo/test_sample.h"
+#include "testing/public_codecs.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string cmykPhoto() {
+    jpeg_compress_struct info;
+    jpeg_error_mgr errors;
+    info.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&info);
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&info, &bytes, &size);
+    info.image_width = info.image_height = 64;
+    info.input_components = 4;
+    info.in_color_space = JCS_CMYK;
+    jpeg_set_defaults(&info);
+    jpeg_start_compress(&info, TRUE);
+    std::vector<uint8_t> line(4 * 64, 90);
+    while (info.next_scanline < info.image_height) {
+        JSAMPROW row = line.data();
+        jpeg_write_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_compress(&info);
+    jpeg_destroy_compress(&info);
+    const std::string file(reinterpret_cast<char*>(bytes), size);
+    free(bytes);
+    return file;
+}
+
+class SampleErrors : public testing::Test {
+protected:
+    SampleErrors() {
+        fs::create_directories(photos);
+        for (int photo = 0; photo < 3; ++photo)
+            writePhoto(photos + "/" + std::to_string(photo) + ".jpg", smoothPicture(300, 200));
+    }
+
+    const TestFolder folder;
+    const std::string photos = folder / "photos", out = folder / "out";
+};
+
+}  // namespace
+
+TEST_F(SampleErrors, NameThePhotosThatAreNotInTheBook) {
+    const std::string tooLong = photos + "/" + std::string(230, 'n') + ".jpg";
+    ASSERT_GE(tooLong.size(), 260u);
+    writeFile(photos + "/empty.jpg", "");
+    writeFile(photos + "/letter.jpg", "Dear Sir or Madam");
+    writeFile(photos + "/cmyk.jpg", cmykPhoto());
+    writeFile(photos + "/411.jpg", readFile(ZEL_FIXTURES "/411.jpg"));
+    writeFile(photos + "/cut.jpg", readFile(ZEL_FIXTURES "/cut_60.jpg"));
+    writeFile(tooLong, readFile(photos + "/0.jpg"));
+    writeFile(photos + "/phone.heic", "");
+    writeFile(photos + "/phone.MP4", "");
+    const SampleRun run = runSample("PRINTED", "", photos, out);
+    EXPECT_EQ(run.exit, 3);
+    for (const char* words :
+         {"empty.jpg is no picture", "letter.jpg is no picture", "cmyk.jpg is a CMYK photo",
+          "411.jpg has too few colours", "nn.jpg has too long a path", "1 photo of a kind", "1 video"})
+        EXPECT_NE(run.said.find(words), run.said.npos) << words << " in\n" << run.said;
+    EXPECT_EQ(run.said.find("cut.jpg"), run.said.npos) << run.said;
+    EXPECT_TRUE(fs::exists(out + "/overview.jpg"));
+}
+
+TEST_F(SampleErrors, NameTheFirstPhotoWithoutRoom) {
+    for (int photo = 3; photo < 96; ++photo)
+        fs::create_hard_link(photos + "/0.jpg", photos + "/more" + std::to_string(100 + photo) + ".jpg");
+    const SampleRun run = runSample("FLAT", "", photos, out);
+    EXPECT_EQ(run.exit, 3) << run.said;
+    EXPECT_NE(run.said.find("1 photo for which the book has no room, from more195.jpg on"), run.said.npos) << run.said;
+}
+
+TEST_F(SampleErrors, EndWithoutABook) {
+    fs::create_directories(folder / "two");
+    for (const char* name : {"0.jpg", "1.jpg"}) fs::copy_file(photos + "/" + name, folder / "two/" + name);
+    fs::create_directories(folder / "mine");
+    writeFile(folder / "mine/overview.jpg", "my own");
+    writeFile(folder / "file", "");
+    const struct {
+        std::string photos, out;
+        const char* words;
+    } cases[] = {
+        {folder / "nowhere", out, "There is no folder"},
+        {folder / "two", out, "at least 3 photos"},
+        {photos, folder / "mine", "holds other files"},
+        {photos, photos, "holds other files"},
+        {photos, folder / "file", "is a file"},
+        {photos, "/proc/book", "cannot be written"},
+        {photos, folder / std::string(230, 'x'), "is too long"},
+    };
+    for (const auto& wrong : cases) {
+        const SampleRun run = runSample("PRINTED", "", wrong.photos, wrong.out);
+        EXPECT_EQ(run.exit, 1) << run.said;
+        EXPECT_NE(run.said.find(wrong.words), run.said.npos) << wrong.words << " in\n" << run.said;
+        EXPECT_EQ(run.said.find("\tat "), run.said.npos) << "a stack trace:\n" << run.said;
+    }
+    EXPECT_FALSE(fs::exists(out));
+    EXPECT_EQ(readFile(folder / "mine/overview.jpg"), "my own");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder / "mine"), {}), 1);
+    EXPECT_EQ(std::distance(fs::directory_iterator(photos), {}), 3);
+}
+
+TEST_F(SampleErrors, KeepTheEarlierBookWhenTheDiskIsFull) {
+    ASSERT_EQ(runSample("PRINTED", "", photos, out).exit, 0);
+    const std::string before = readFile(out + "/book.prj");
+    // Room for the small files that come before the book.
+    const SampleRun run =
+        runSample("PRINTED", "", photos, out, "ulimit -f " + std::to_string(before.size() / 2048) + ";");
+    EXPECT_EQ(run.exit, 1) << run.said;
+    EXPECT_EQ(readFile(out + "/book.prj"), before);
+}
+
+TEST(SampleCommand, ExplainsItself) {
+    for (const char* wrong : {"--help", "--title", "a b c"}) {
+        const int status = std::system((ZEL_SOURCES "/demo.sh " + std::string(wrong) + " 2>/dev/null").c_str());
+        EXPECT_EQ(WEXITSTATUS(status), 2) << wrong;
+    }
+    EXPECT_EQ(WEXITSTATUS(std::system(ZEL_SOURCES "/demo.sh /no/such/folder 2>/dev/null")), 1);
+}
+#endif
