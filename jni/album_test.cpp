@@ -87,3 +87,16 @@ TEST(Album, KeepsTheBookWhileItIsShared) {
     EXPECT_EQ(book.album->GetBookPageNum(), pages);
     EXPECT_EQ(book.create(), pages);
 }
+
+#ifdef ZEL_SCREEN
+TEST(Album, DISABLED_ShowsItsPages) {
+    AlbumOnScreen book;
+    EXPECT_EQ(book.create(), 24);
+    book.expectSpread(kGround, BookFiles::colorOf(0), "the front cover");
+    for (const int page : {2, 4, 20, 22}) {
+        const auto colorOn = [](int each) { return each > 1 && each < 22 ? BookFiles::colorOf(each - 1) : kWhitePage; };
+        book.album->SeekTo(page);
+        book.expectSpread(colorOn(page - 1), colorOn(page), "pages " + std::to_string(page - 1) + " and the next");
+    }
+}
+#endif

@@ -1,16 +1,22 @@
 #pragma once
 
-// An album for tests, on a folder with templates and photos.
+// An album for tests, on a folder with templates and photos, and a screen for it.
 
-#include <condition_variable>
+#include <atomic>
+#include <chrono>
 #include <mutex>
 #include <sstream>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "jni/album.h"
 #include "jni/worker.h"
 #include "testing/book.h"
+
+#ifdef ZEL_SCREEN
+#include "jni/test_surface.h"
+#endif
 
 // Keeps what it hears, but for the plain wishes to redraw.
 class HeardEvents : public IAlbumListener {
@@ -22,7 +28,6 @@ public:
         if (text) line << " " << toUtf8(text);
         const std::lock_guard guard(m_mutex);
         m_lines.push_back(line.str());
-        m_changed.notify_all();
     }
 
     // All since the last question.
@@ -33,7 +38,6 @@ public:
 
 private:
     std::mutex m_mutex;
-    std::condition_variable m_changed;
     std::vector<std::string> m_lines;
 };
 
@@ -61,3 +65,92 @@ public:
     const std::shared_ptr<HeardEvents> events = std::make_shared<HeardEvents>();
     std::shared_ptr<CDodiv> album;
 };
+
+// Makes all that moves wait for the test. Time starts anew with each of these.
+class SteppedClock {
+public:
+    SteppedClock() {
+        now() = 1000;
+        g_viewClock = [] { return now().load(); };
+    }
+    ~SteppedClock() { g_viewClock = MGetCurTimeStamp; }
+    SteppedClock(const SteppedClock&) = delete;
+    SteppedClock& operator=(const SteppedClock&) = delete;
+
+    void step(uint32_t milliseconds) { now() += milliseconds; }
+
+private:
+    static std::atomic<uint32_t>& now() {
+        static std::atomic<uint32_t> time;
+        return time;
+    }
+};
+
+#ifdef ZEL_SCREEN
+
+inline constexpr Rgb kGround{100, 100, 100}, kWhitePage{255, 255, 255};
+
+// On a surface and display area of 1280 x 800, where an open book of square pages takes 1280 x 640, from y = 80.
+class AlbumOnScreen : public TestAlbum {
+public:
+    explicit AlbumOnScreen(BookSetup wanted = plainAlbum()) : TestAlbum(std::move(wanted)) {
+        EXPECT_TRUE(surface.isOpen());
+        show();
+    }
+    ~AlbumOnScreen() {
+        album->doExitGL();
+        frame();
+    }
+
+    // As after each new context.
+    void show() {
+        album->SurfaceCreated();
+        album->SurfaceChanged(surface.width(), surface.height());
+        album->SetDisplayArea(0, 0, surface.width(), surface.height());
+    }
+
+    void frame() {
+        album->DrawFrame();
+        EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+    }
+    Picture picture() {
+        frame();
+        return shown(surface);
+    }
+
+    // Draws frames until the picture is as wanted; after ten seconds answers the last one that was not.
+    template <class Wanted>
+    Picture await(Wanted wanted) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+        for (;;) {
+            const Picture now = picture();
+            if (wanted(now) || std::chrono::steady_clock::now() > end) return now;
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    }
+
+    // Waits until the open book shows these two colours, the right way round. Else leaves a picture to look at.
+    void expectSpread(Rgb left, Rgb right, const std::string& why = "") {
+        const auto isShown = [&](const Picture& now) { return showsPage(now, 0, left) && showsPage(now, 640, right); };
+        const Picture last = await(isShown);
+        if (isShown(last)) return;
+        const std::string file = testing::TempDir() + "album.png";
+        writePhoto(file, last);
+        ADD_FAILURE() << why << ": see " << file;
+    }
+
+    // A photo has its white mark on the left only, and a plain page has none.
+    static bool showsPage(const Picture& screen, int x, Rgb color) {
+        const auto isAt = [&](int px, int py, Rgb wanted) {
+            const uint8_t* const pixel = screen.at(x + px, 80 + py);
+            for (int channel = 0; channel < 3; ++channel)
+                if (std::abs(pixel[channel] - wanted[channel]) > 4) return false;
+            return true;
+        };
+        return isAt(320, 400, color) && isAt(490, 170, color) && (isAt(150, 170, kWhitePage) || isAt(150, 170, color));
+    }
+
+    Surface surface{1280, 800};
+};
+
+#endif
