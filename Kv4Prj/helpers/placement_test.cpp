@@ -238,4 +238,66 @@ TEST_F(Placing, LinesAPhotoUpWithItsMask) {
     EXPECT_FALSE(PH::AlignLayer2Mask(photo, 0) || PH::AlignLayer2Mask(PH::GetSub(page, 1), 0x22));
 }
 
+TEST_F(Placing, KeepsAPhotoOverItsMask) {
+    PH::SetPeLayerFileName(photo, files.photo("a.jpg", quartersPicture(60, 30)), true);
+    ILayer* layer = PH::GetLayer(photo);
+    layer->SetLimit(false);
+    place(layer, {.dx = 900, .dy = 10}, kOffsets);
+    CPETransInfoHelper::LimitPeLayerRect(photo);
+    EXPECT_NEAR(placementOf(layer).dx, 300, 1e-6) << "half the photo's width";
+    EXPECT_NEAR(placementOf(layer).dy, 10, 1e-6);
+}
+
+TEST_F(Placing, TellsTheHalfAndTheShareOfThePage) {
+    EXPECT_FALSE(PH::IsObjInRight(photo) || PH::IsObjInRight(nullptr)) << "in the middle";
+    CPETransInfoHelper::OffsetPEObj(photo, {1, 0});
+    EXPECT_TRUE(PH::IsObjInRight(photo));
+    EXPECT_NEAR(GetObjRatioInPage(photo), 0.25, 1e-6);
+}
+
+TEST_F(Placing, MakesRoomForTheTextEditor) {
+    const auto texts = files.rawProject(R"(page{ name{Page1} sclm{#0} size{@xy(2400, 1200)} subs{
+        objt{ name{box} tran{@m(1/1200, 1/1200, 0, 0, 30)}
+              subs{ txti{ text{@t("Our summer")} font{@f("DejaVu Sans", 96)} bdtx{#1} wrpw{@i(600)} limh{@i(300)} } } }
+        objt{ name{tall} tran{@m(1/1200, 1/1200, 0, 0, 30)}
+              subs{ txti{ text{@t("Our summer")} font{@f("DejaVu Sans", 96)} bdtx{#1} wrpw{@i(600)} limh{@i(5000)} } } } } })");
+    IPage* sheet = PH::GetSubPage(texts->GetPePrj(), 0);
+    sheet->SetDisplaySize(1200, 600);
+    __tag_rect box{}, letters{};
+    CPETransInfoHelper::GetTextEditingRectNoRotate(PH::GetSub(sheet, 0), box, true);
+    EXPECT_EQ(box, (__tag_rect{450 - 10, 225 - 7, 750 + 10, 375 + 7})) << "as if it were not turned";
+
+    IObject* tall = PH::GetSub(sheet, 1);
+    const tagTransInfo before = placementOf(tall);
+    _CalcTextEditingDspRect(tall, letters);
+    CPETransInfoHelper::GetTextEditingRectNoRotate(tall, box, true);
+    EXPECT_EQ(std::pair(box.left, box.right), std::pair(450 - 10, 750 + 10));
+    EXPECT_NEAR(box.bottom - box.top, letters.bottom - letters.top + 14, 1) << "as high as its letters";
+    EXPECT_TRUE(PH::operator==(placementOf(tall), before));
+    CPETransInfoHelper::GetTextEditingRectNoRotate(tall, box, false);
+    EXPECT_EQ(box, (__tag_rect{letters.left - 5, letters.top - 5, letters.right + 5, letters.bottom + 5}));
+}
+
+TEST_F(Placing, RepeatsWorkOnEveryDesignOfAPage) {
+    struct Work final : IDoInAllPaper {
+        explicit Work(IPage* target) : page(target) {}
+        bool DoInCurrentPaper() override {
+            const __tag_size size = paperSizeOf(*page);
+            papers += std::to_string(size.cx) + "x" + std::to_string(size.cy) + " ";
+            return false;
+        }
+        IPage* GetTargetPage() override { return page; }
+        IPage* page;
+        std::string papers;
+    };
+    const auto scaled = files.rawProject("@scaledPage(Page1, )");
+    Work work(PH::GetSubPage(scaled->GetPePrj(), 0));
+    tagPaperInfo_v2 paper;
+    PH::InitPaperInfo(1000, 500, paper);
+    work.page->SetPaperInfo(&paper);
+    EXPECT_FALSE(__DoInPageInAllPaper(&work));
+    EXPECT_EQ(work.papers, "1000x500 1000x1000 1000x666 ");
+    EXPECT_EQ(paperSizeOf(*work.page), (__tag_size{1000, 500}));
+}
+
 }  // namespace
