@@ -1,0 +1,90 @@
+#include "jni/provider/page_geometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/rect.h"
+
+using ProjectEngine::adopt;
+
+namespace {
+
+int32_t rounded(double value) { return toI32(std::floor(value + 0.5)); }
+
+}  // namespace
+
+// --- Which page
+
+PageMap PageMap::of(IKv4Prj& project) {
+    const int32_t pages = project.GetKvPageCount();
+    const auto typeOf = [&](int32_t index) {
+        const auto page = adopt(project.QueryKvPage(index));
+        return page ? page->GetPageType() : uint32_t{kPageTypeNone};
+    };
+    if (project.GetPropInt(u"SubType", 0) == kButterflySubType) return {Kind::Spreads, pages};
+    if (typeOf(0) == kPageTypeSpreadCover) return {Kind::PrintedCover, pages};
+    return {typeOf(pages - 1) == kPageTypeOuterBackCover ? Kind::BackCover : Kind::Covers, pages};
+}
+
+int32_t PageMap::documentPageOf(int32_t viewPage) const {
+    const int32_t last = m_documentPages;  // the back cover's place
+    if (viewPage < 0 || viewPage >= viewPageCount()) return kNoPage;
+    switch (m_kind) {
+        case Kind::Spreads:
+            return viewPage / 2;
+        case Kind::PrintedCover:
+            return viewPage == last ? 0 : viewPage;
+        case Kind::BackCover:
+            return viewPage == last ? last - 1 : viewPage == last - 1 ? kNoPage : viewPage;
+        case Kind::Covers:
+            break;
+    }
+    return viewPage == last ? kNoPage : viewPage;
+}
+
+PageMap::ViewPages PageMap::viewPagesOf(int32_t documentPage) const {
+    if (documentPage < 0 || documentPage >= m_documentPages) return {};
+    if (m_kind == Kind::Spreads) return {2 * documentPage, 2 * documentPage + 1};
+    if (m_kind == Kind::PrintedCover && documentPage == 0) return {m_documentPages, 0};
+    if (m_kind == Kind::BackCover && documentPage == m_documentPages - 1) return {kNoPage, m_documentPages};
+    return {kNoPage, documentPage};
+}
+
+// --- Where
+
+PageSize PageSize::shrunkInto(__tag_size box) const {
+    const double scale = std::min({1.0, static_cast<double>(box.cx) / width, static_cast<double>(box.cy) / height});
+    const auto scaled = [scale](int32_t length) { return rounded(length * scale); };
+    return {
+        std::max(scaled(width), 1), std::max(scaled(height), 1), {scaled(coverDistance.cx), scaled(coverDistance.cy)}};
+}
+
+OpenPage openPage(IKv4Prj& project, const PageMap& map, int32_t viewPage, const PageSize& size) {
+    const int32_t index = map.documentPageOf(viewPage);
+    OpenPage open;
+    open.page = adopt(index == kNoPage ? nullptr : project.QueryKvPage(index));
+    if (!open || !open.document()) return {};
+    open.views = map.viewPagesOf(index);
+
+    const bool inner = open.page->GetPageType() == kPageTypeInner;
+    int64_t width = size.width, height = size.height;
+    if (open.isSpread()) {
+        width *= 2;
+    } else if (inner) {
+        width -= size.coverDistance.cx;
+        height -= 2 * int64_t{size.coverDistance.cy};
+    }
+    // What bounds a picture's side in the image library also keeps the sums below in range.
+    constexpr int64_t kLongestSide = 1 << 15;
+    const __tag_rect cut = open.page->GetRectWithoutBinding();
+    if (isEmpty(cut) || width < 1 || height < 1 || std::max(width, height) > kLongestSide) return {};
+
+    const double zoom = static_cast<double>(width) / widthOf(cut);
+    const __tag_size full = open.page->GetFullSize();
+    const int32_t left = rounded(cut.left * zoom), top = rounded(cut.top * zoom);
+    open.geometry.display = {rounded(full.cx * zoom), rounded(full.cy * zoom)};
+    if (open.isSpread() && !inner) --open.geometry.display.cy;
+    open.geometry.shown = {left, top, static_cast<int32_t>(left + width), static_cast<int32_t>(top + height)};
+    open.document()->SetDisplaySize(open.geometry.display.cx, open.geometry.display.cy);
+    return open;
+}
