@@ -1,53 +1,182 @@
 #include "jni/provider/provider.h"
 
-// Nothing is drawn yet.
+#include <algorithm>
+#include <utility>
 
-struct EditPage {};
-struct CDataProvider::Rooms {
-    EditPage sides[2];
-};
+#include "Kv4Prj/framework/log.h"
+#include "foundation/files.h"
+#include "jni/project_lock.h"
+#include "jni/provider/page_renderer.h"
+#include "jni/provider/rooms.h"
+#include "platform/text.h"
 
 CDataProvider::CDataProvider(DataProviderCallback callback, void* context)
-    : m_callback(callback), m_context(context), m_rooms(std::make_unique<Rooms>()) {}
-CDataProvider::~CDataProvider() = default;
+    : m_callback(callback), m_context(context), m_rooms(std::make_unique<Rooms>(*this)) {}
+
+CDataProvider::~CDataProvider() {
+    Abort();
+    m_rooms->faces.end();
+    m_rooms->drawing.reset();
+    // References to the document go with them.
+    const ProjectGuard project;
+    m_rooms.reset();
+}
+
+void CDataProvider::Abort() {
+    const CSimpleLock guard(&m_textureLock);
+    m_rooms->ended = true;
+    m_textureLock.Notify();
+}
+
+void CDataProvider::tell(int32_t code, int32_t argument, const char16_t* text) {
+    if (m_callback) m_callback(code, argument, text, m_context);
+}
 
 EditPage& CDataProvider::editPage(EditSide side) { return m_rooms->sides[side == kRightSide]; }
 
-void CDataProvider::CloseBook() {}
-void CDataProvider::SetProject(IKv4Prj*) {}
-void CDataProvider::SetPageNum(int32_t) {}
-int32_t CDataProvider::GetPageNum() { return {}; }
-void CDataProvider::SetButterflyFlag(bool) {}
-void CDataProvider::SetPageSize(int32_t, int32_t) {}
-void CDataProvider::SetThumbnailSize(int32_t, int32_t) {}
-void CDataProvider::SetCoverDist(int32_t, int32_t) {}
-void CDataProvider::SetCoverName(const char*) {}
-void CDataProvider::EnableFaceDetection(bool) {}
-void CDataProvider::SetFaceDetectListener(FaceListenerPtr) {}
-void CDataProvider::setProviderMode(_eProviderMode) {}
-void CDataProvider::SetVisiblePages(int32_t, int32_t) {}
-void CDataProvider::SetThumbnailVisiblePages(int32_t, int32_t) {}
-bool CDataProvider::IsPrepareCache() { return false; }
-void CDataProvider::SetPrepareChache(bool) {}
-void CDataProvider::InvalidatePage(int32_t) {}
-void CDataProvider::ProcessTextures(bool) {}
-GLuint CDataProvider::GetTexture(int32_t, GLuint missing) { return missing; }
-GLuint CDataProvider::GetThumbnailTexture(int32_t, GLuint missing) { return missing; }
-void CDataProvider::deleteAllTexture() {}
-void CDataProvider::ResetTextures() {}
-void CDataProvider::ResetEditTexture() {}
-bool CDataProvider::InsertBlankPage(int32_t) { return false; }
-bool CDataProvider::RemovePage(int32_t) { return false; }
-bool CDataProvider::ChangeOrder(int32_t, int32_t) { return false; }
-void CDataProvider::PrepareEditPageData(int32_t, EditSide) {}
-void CDataProvider::OnClick(int32_t, int32_t, int32_t) {}
-void CDataProvider::SetText(const char16_t*) {}
-bool CDataProvider::OnDragDrop(const char16_t*, int32_t, int32_t, int32_t) { return false; }
-void CDataProvider::OnScroll(int32_t, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t, float, float) {}
-void CDataProvider::OnMultiTouchBegin(int32_t, int32_t, int32_t, int32_t, int32_t, int32_t) {}
-void CDataProvider::OnMultiTouchMove(int32_t, int32_t, int32_t, int32_t, int32_t, int32_t, float, double) {}
-void CDataProvider::OnMultiTouchEnd(int32_t, int32_t, int32_t, int32_t, int32_t, int32_t, float, double) {}
-void CDataProvider::ClearEditPageData(EditSide) {}
-void CDataProvider::deleteEditTexture() {}
-void CDataProvider::Abort() {}
-bool CDataProvider::IsTextureUploaded(int32_t) { return false; }
+// --- The book
+
+void CDataProvider::CloseBook() {
+    deleteEditTexture();
+    m_rooms->faces.setBook(nullptr);
+    const CSimpleLock guard(&m_textureLock);
+    projectLock().releaseLater(std::move(m_rooms->project));
+    for (TextureStore* store : m_rooms->stores) store->setCount(0);
+    m_rooms->queue.count = 0;
+    m_rooms->prepareAgain();
+}
+
+void CDataProvider::SetProject(IKv4Prj* project) {
+    const CSimpleLock guard(&m_textureLock);
+    if (project == m_rooms->project) return;
+    if (m_rooms->project) CloseBook();
+    m_rooms->project = project;
+    m_rooms->faces.setBook(project);
+    m_rooms->cover = Rooms::Cover::WriteIfMissing;
+}
+
+void CDataProvider::SetPageNum(int32_t count) {
+    const CSimpleLock guard(&m_textureLock);
+    m_rooms->queue.count = std::max(count, 0);
+    for (TextureStore* store : m_rooms->stores) store->setCount(count);
+}
+
+int32_t CDataProvider::GetPageNum() {
+    const CSimpleLock guard(&m_textureLock);
+    return m_rooms->queue.count;
+}
+
+void CDataProvider::SetButterflyFlag(bool butterfly) {
+    const CSimpleLock guard(&m_textureLock);
+    m_rooms->queue.spreads = butterfly;
+}
+
+// --- Settings
+
+void CDataProvider::SetPageSize(int32_t width, int32_t height) {
+    const CSimpleLock guard(&m_textureLock);
+    m_rooms->resize({width, height, m_rooms->pageSize.coverDistance}, m_rooms->thumbnailBox);
+}
+
+void CDataProvider::SetCoverDist(int32_t x, int32_t y) {
+    const CSimpleLock guard(&m_textureLock);
+    m_rooms->resize({m_rooms->pageSize.width, m_rooms->pageSize.height, {x, y}}, m_rooms->thumbnailBox);
+}
+
+void CDataProvider::SetThumbnailSize(int32_t width, int32_t height) {
+    const CSimpleLock guard(&m_textureLock);
+    m_rooms->resize(m_rooms->pageSize, {width, height});
+}
+
+void CDataProvider::SetCoverName(const char* path) {
+    const CSimpleLock guard(&m_textureLock);
+    const std::string wanted = path ? path : "";
+    if (std::exchange(m_rooms->coverPath, wanted) != wanted) m_rooms->cover = Rooms::Cover::WriteIfMissing;
+    m_textureLock.Notify();
+}
+
+void CDataProvider::EnableFaceDetection(bool on) {
+    const CSimpleLock guard(&m_textureLock);
+    m_rooms->placeFaces = on;
+}
+
+void CDataProvider::SetFaceDetectListener(FaceListenerPtr listener) { m_rooms->faces.setListener(std::move(listener)); }
+
+void CDataProvider::setProviderMode(_eProviderMode mode) {
+    const CSimpleLock guard(&m_textureLock);
+    if (std::exchange(m_rooms->mode, mode) != mode) m_rooms->queue.visible = {};
+}
+
+// --- What is visible
+
+void CDataProvider::SetVisiblePages(int32_t first, int32_t last) { m_rooms->show(kProviderPages, first, last); }
+void CDataProvider::SetThumbnailVisiblePages(int32_t first, int32_t last) {
+    m_rooms->show(kProviderThumbnails, first, last);
+}
+
+bool CDataProvider::IsPrepareCache() {
+    const CSimpleLock guard(&m_textureLock);
+    return m_rooms->queue.preparing;
+}
+
+void CDataProvider::SetPrepareChache(bool preparing) {
+    const CSimpleLock guard(&m_textureLock);
+    if (std::exchange(m_rooms->queue.preparing, preparing) != preparing) m_rooms->lookAround();
+}
+
+void CDataProvider::InvalidatePage(int32_t page) {
+    {
+        const CSimpleLock guard(&m_textureLock);
+        if (page < 0 || page >= m_rooms->queue.count) return;
+        for (TextureStore* store : m_rooms->stores) store->invalidate(page);
+        if (page == 0) m_rooms->changeCoverFile();
+        m_textureLock.Notify();
+    }
+    tell(kNoticePagesChanged);
+}
+
+// --- In a frame
+
+void CDataProvider::ProcessTextures(bool all) {
+    const CSimpleLock guard(&m_textureLock);
+    m_rooms->discarded.deleteAll();
+    (m_rooms->mode == kProviderThumbnails ? m_rooms->thumbnails : m_rooms->pages).upload(all);
+}
+
+GLuint CDataProvider::GetTexture(int32_t page, GLuint missing) {
+    const CSimpleLock guard(&m_textureLock);
+    for (TextureStore* store : {&m_rooms->pages, &m_rooms->thumbnails})
+        if (const GLuint name = store->nameOf(page)) return name;
+    return missing;
+}
+
+GLuint CDataProvider::GetThumbnailTexture(int32_t page, GLuint missing) {
+    const CSimpleLock guard(&m_textureLock);
+    const TaskQueue& queue = m_rooms->queue;
+    // The insides of the covers are white.
+    if (!queue.spreads && (page == 1 || page == queue.count - 2)) return missing;
+    for (TextureStore* store : {&m_rooms->thumbnails, &m_rooms->pages})
+        if (const GLuint name = store->nameOf(page)) return name;
+    return missing;
+}
+
+bool CDataProvider::IsTextureUploaded(int32_t page) {
+    const CSimpleLock guard(&m_textureLock);
+    return m_rooms->pages.nameOf(page) != 0;
+}
+
+void CDataProvider::deleteAllTexture() {
+    deleteEditTexture();
+    const CSimpleLock guard(&m_textureLock);
+    m_rooms->queue.visible = {};
+    for (TextureStore* store : m_rooms->stores) store->keepOnly([](int32_t) { return false; });
+    m_rooms->discarded.deleteAll();
+}
+
+void CDataProvider::ResetTextures() {
+    const CSimpleLock guard(&m_textureLock);
+    ZEL_LOG(LogPriority::Information, kFrameworkTag, "ResetTextures");
+    for (TextureStore* store : m_rooms->stores) store->forgetNames();
+    m_rooms->discarded.forget();
+    m_rooms->prepareAgain();
+}

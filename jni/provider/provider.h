@@ -10,11 +10,13 @@
 //
 // What the files of this folder hold:
 //
-//     texture_store    page and thumbnail records, their upload, and the names that wait for their end
+//     texture_store    pictures of pages and thumbnails, their upload, and the names that wait for their end
 //     task_queue       which pages are drawn next; no GL
 //     page_geometry    which document page a view page shows, which half of it, and where it lies in pixels
 //     page_renderer    a page's pixels, and the cover file
-//     page_order       inserting, removing and moving pages, and the one renumbering of the textures
+//     drawing          the thread that draws
+//     page_order       inserting, removing and moving pages; their textures move along
+//     rooms            what all these share
 //     face_scheduler   two threads that find the photos of the pages around, and the faces in them
 //     edit_records     the objects of an edited page, each with its parts as bitmaps and textures
 //     edit_gestures    taps, drags, pinches and drops on them
@@ -65,7 +67,7 @@ public:
     // Called under the project lock. Queue, textures, edit records, face tasks and the visible range go, and the next
     // book starts with its first window again. Settings stay.
     void CloseBook();
-    // Holds a reference. The book that is open already drops nothing.
+    // Under the project lock, too. Holds a reference. The book that is open already drops nothing.
     void SetProject(IKv4Prj* project);
     void SetPageNum(int32_t count);
     int32_t GetPageNum();
@@ -75,6 +77,7 @@ public:
 
     // In which a page is drawn. Another size draws all pages again.
     void SetPageSize(int32_t width, int32_t height);
+    // The box that a page is shrunk into.
     void SetThumbnailSize(int32_t width, int32_t height);
     void SetCoverDist(int32_t x, int32_t y);
     // Where the front cover is written when no file is there. UTF-8; null or empty: nowhere.
@@ -90,7 +93,8 @@ public:
     // Until the first few pages are there.
     bool IsPrepareCache();
     void SetPrepareChache(bool preparing);
-    // Draws a page again. The old picture stays until then.
+    // Draws a page again. The old picture stays until then. Tells the caller's thread kNoticePagesChanged at once, and
+    // the page's number once the new one is there.
     void InvalidatePage(int32_t page);
 
     // --- In a frame, with its context
@@ -105,12 +109,12 @@ public:
     void ResetTextures();
     void ResetEditTexture();
 
-    // --- Pages. They wait for the project lock, and tell the caller's thread kNoticePagesChanged at their end.
+    // --- Pages. They wait for the project lock, and tell nobody: the caller knows. False when the book stayed as it
+    // was.
 
     // A blank page behind `page`; in a lay-flat book a spread. GetPageNum then answers the new count.
     bool InsertBlankPage(int32_t page);
     bool RemovePage(int32_t page);
-    // False when the book stayed as it was.
     bool ChangeOrder(int32_t from, int32_t to);
 
     // --- Editing. Coordinates are those of CGLEngine::GetPageIndex.
@@ -146,10 +150,11 @@ public:
 
 private:
     EditPage& editPage(EditSide side);
+    void tell(int32_t code, int32_t argument = 0, const char16_t* text = nullptr);
 
     const DataProviderCallback m_callback;
     void* const m_context;
     CSimpleMutex m_textureLock;
-    struct Rooms;  // the classes of this folder
+    struct Rooms;  // the classes of this folder: rooms.h
     std::unique_ptr<Rooms> m_rooms;
 };

@@ -1,0 +1,118 @@
+// The thread that draws the pages.
+
+#include "Kv4Prj/framework/log.h"
+#include "foundation/files.h"
+#include "jni/project_lock.h"
+#include "jni/provider/page_renderer.h"
+#include "jni/provider/rooms.h"
+#include "platform/text.h"
+
+std::optional<PageTask> CDataProvider::Rooms::nextTask() {
+    if (!queue.visible.isKnown()) return std::nullopt;
+    std::optional<PageTask> next;
+    const auto take = [&](PageTask::Kind kind, int32_t page) {
+        next = {kind, page};
+        return true;
+    };
+    const auto pageIsDue = [&](int32_t page) { return pages.find(page)->isDue() && take(PageTask::Page, page); };
+    // A page's own texture can stand in for a thumbnail that was never drawn.
+    const auto thumbnailIsDue = [&](int32_t page) {
+        const PageTexture& thumbnail = *thumbnails.find(page);
+        return thumbnail.isDue() && (thumbnail.pixels || !pages.find(page)->isShown()) &&
+               take(PageTask::Thumbnail, page);
+    };
+    // What is out of sight must be right when it comes back.
+    const PageRange all = {0, queue.count};
+    const auto pageIsOld = [&](int32_t page) { return pages.find(page)->pixels && pageIsDue(page); };
+    const auto thumbnailIsOld = [&](int32_t page) { return thumbnails.find(page)->pixels && thumbnailIsDue(page); };
+
+    const bool found = mode == kProviderThumbnails ? queue.visitThumbnails(thumbnailIsDue) || all.visitAll(pageIsOld)
+                                                   : queue.visitPages(pageIsDue) || all.visitAll(thumbnailIsOld);
+    if (!found && cover != Cover::Done && !coverPath.empty()) take(PageTask::CoverFile, 0);
+    return next;
+}
+
+void CDataProvider::Rooms::drawAll() {
+    while (waitForTask()) drawNext();
+}
+
+// False at the end.
+bool CDataProvider::Rooms::waitForTask() {
+    while (true) {
+        uint32_t prepared = 0;
+        {
+            const CSimpleLock guard(&lock);
+            while (!ended && !nextTask() && !(queue.preparing && queue.visible.isKnown())) lock.Wait(0);
+            if (ended) return false;
+            if (nextTask()) return true;
+            prepared = preparation;
+        }
+        ZEL_LOG(LogPriority::Information, kFrameworkTag, "m_callback");
+        door.tell(kNoticeFirstPagesReady, 1);
+        // The listener may have opened another book.
+        const CSimpleLock guard(&lock);
+        if (preparation == prepared) door.SetPrepareChache(false);
+    }
+}
+
+void CDataProvider::Rooms::drawNext() {
+    PageMap::ViewPages done;
+    {
+        // While this is held, nobody opens a book or moves a page. Others go first, and may change what is due.
+        const ProjectGuard guard(ProjectGuard::kLast);
+        std::optional<PageTask> task;
+        IKv4Prj* book = nullptr;
+        {
+            const CSimpleLock held(&lock);
+            task = nextTask();
+            if (!task || ended) return;
+            book = project;
+        }
+        if (task->kind == PageTask::CoverFile)
+            writeCover(book);
+        else
+            done = drawPages(book, *task);
+    }
+    for (const int32_t page : {done.right, done.left})
+        if (page != kNoPage) door.tell(page);
+}
+
+// Answers the pages whose request is done, whatever came of it.
+PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask& task) {
+    TextureStore& store = task.kind == PageTask::Thumbnail ? thumbnails : pages;
+    PageSize size;
+    bool withFaces;
+    {
+        const CSimpleLock held(&lock);
+        store.begin(task.page);
+        size = task.kind == PageTask::Thumbnail ? thumbnailSize() : pageSize;
+        withFaces = placeFaces;
+    }
+    PageMap::ViewPages views = {kNoPage, task.page};
+    DrawnPages drawn;
+    if (const OpenPage open = book ? openPage(*book, PageMap::of(*book), task.page, size) : OpenPage()) {
+        views = open.views;
+        if (open.isSpread()) {
+            const CSimpleLock held(&lock);
+            store.begin(views.left == task.page ? views.right : views.left);
+        }
+        drawn = drawPage(open, withFaces, ended);
+    }
+    const CSimpleLock held(&lock);
+    if (!store.put(views.left, std::move(drawn.left))) views.left = kNoPage;
+    if (!store.put(views.right, std::move(drawn.right))) views.right = kNoPage;
+    return views;
+}
+
+void CDataProvider::Rooms::writeCover(IKv4Prj* book) {
+    std::string path;
+    PageSize size;
+    {
+        const CSimpleLock held(&lock);
+        const Cover wanted = std::exchange(cover, Cover::Done);
+        if (!book || (wanted == Cover::WriteIfMissing && PathFileExists(toUtf16(coverPath).c_str()))) return;
+        path = coverPath;
+        size = pageSize;
+    }
+    saveFront(*book, size, path);
+}

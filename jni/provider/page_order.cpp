@@ -1,0 +1,110 @@
+// Inserting, removing and moving pages. Each textures goes wherever its page goes, before anybody else sees the book.
+
+#include <algorithm>
+
+#include "Kv4Prj/framework/access.h"
+#include "Kv4Prj/framework/book_tools.h"
+#include "jni/project_lock.h"
+#include "jni/provider/rooms.h"
+
+namespace {
+
+// The open book while its list of pages is changed. Lay-flat books change by whole spreads, all others by pages.
+class PageList {
+public:
+    explicit PageList(IKv4Prj* project) : m_book(BookKept::active() ? BookPtr() : asBook(project)) {
+        if (!m_book) return;
+        m_map = PageMap::of(*m_book);
+        m_book->GetInnerPagesIndex(m_first, m_last);
+        m_book->BeginReSortPagePaper();
+    }
+    ~PageList() {
+        if (m_book) m_book->ReSortPagePaper(0, -1, nullptr);
+    }
+    PageList(const PageList&) = delete;
+    PageList& operator=(const PageList&) = delete;
+
+    IKv4BookPrj* operator->() const { return m_book; }
+    explicit operator bool() const { return m_book && m_last >= m_first; }
+
+    // Of a document page: how many view pages it is, and the first of them.
+    int32_t step() const { return m_map.hasSpreads() ? 2 : 1; }
+    int32_t viewPageOf(int32_t index) const { return index * step(); }
+
+    // kNoPage for covers.
+    int32_t innerPage(int32_t viewPage) const {
+        const int32_t index = m_map.documentPageOf(viewPage);
+        return index >= m_first && index <= m_last ? index : kNoPage;
+    }
+    int32_t placeBehind(int32_t viewPage) const {
+        const int32_t index = m_map.documentPageOf(viewPage);
+        return index == kNoPage ? m_last + 1 : std::clamp(index + 1, m_first, m_last + 1);
+    }
+    // A reload would cut what is too much, with its photos.
+    bool isFull() const {
+        int32_t least = 0, most = 0;
+        IKvBookModuleInternal* module = GetModInternal();
+        if (!module) return true;
+        module->GetCurBookMinMaxInnerPages(least, most, false);
+        return m_book->GetInnerPagesCount(1) + step() > most;
+    }
+
+private:
+    BookPtr m_book;
+    PageMap m_map;
+    int32_t m_first = 0, m_last = -1;
+};
+
+}  // namespace
+
+template <class Change>
+void CDataProvider::Rooms::renumber(int32_t more, Change change) {
+    const CSimpleLock guard(&lock);
+    for (TextureStore* store : stores) change(*store);
+    queue.count += more;
+    lookAround();
+}
+
+bool CDataProvider::InsertBlankPage(int32_t page) {
+    const ProjectGuard guard;
+    if (page <= 1 || page >= GetPageNum() - 1) return false;
+    const PageList list(m_rooms->project);
+    if (!list || list.isFull()) return false;
+    const int32_t place = list.placeBehind(page);
+    const auto blank = adopt(list->CreateNewEmptyPage(place));
+    if (!blank || !list->InsertPage(place, blank)) return false;
+    m_rooms->renumber(list.step(), [&](TextureStore& store) { store.insert(list.viewPageOf(place), list.step()); });
+    return true;
+}
+
+bool CDataProvider::RemovePage(int32_t page) {
+    const ProjectGuard guard;
+    if (page <= 1 || page >= GetPageNum() - 2) return false;
+    const PageList list(m_rooms->project);
+    const int32_t index = list ? list.innerPage(page) : kNoPage;
+    if (index == kNoPage || !list->RemovePage(index)) return false;
+    m_rooms->renumber(-list.step(), [&](TextureStore& store) { store.remove(list.viewPageOf(index), list.step()); });
+    return true;
+}
+
+bool CDataProvider::ChangeOrder(int32_t from, int32_t to) {
+    const ProjectGuard guard;
+    const PageList list(m_rooms->project);
+    const int32_t source = list ? list.innerPage(from) : kNoPage, target = list ? list.innerPage(to) : kNoPage;
+    if (source == kNoPage || target == kNoPage || source == target) return false;
+    const auto page = adopt(list->RemovePageRetain(source));
+    if (!page) return false;
+    if (!list->InsertPage(target, page)) {
+        list->InsertPage(source, page);
+        return false;
+    }
+    m_rooms->renumber(
+        0, [&](TextureStore& store) { store.move(list.viewPageOf(source), list.viewPageOf(target), list.step()); });
+    // A lay-flat book has no cover: its first photo stands for it.
+    if (std::min(source, target) == 0) {
+        const CSimpleLock held(&m_textureLock);
+        m_rooms->changeCoverFile();
+        m_textureLock.Notify();
+    }
+    return true;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+// A page's pixels, and the cover file.
+
+#include <atomic>
+#include <string>
+
+#include "jni/provider/page_geometry.h"
+#include "jni/provider/texture_store.h"
+
+// Of the view pages that an open page shows. Empty where drawing failed.
+struct DrawnPages {
+    PagePixels left, right;
+};
+
+// Under the project lock, for as long as the page takes. The flag ends it early, with empty pictures. With `placeFaces`
+// the photos are first placed around their faces, for which the document asks its detector.
+DrawnPages drawPage(const OpenPage& open, bool placeFaces, const std::atomic<bool>& ended);
+
+// The front of the book as a JPEG at the size of its page: the cover, or the first photo of a lay-flat book, which has
+// none. Under the project lock. The path is UTF-8.
+void saveFront(IKv4Prj& project, const PageSize& size, const std::string& path);

@@ -1,0 +1,74 @@
+#pragma once
+
+// What the provider's sources share.
+
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "jni/provider/edit_records.h"
+#include "jni/provider/face_scheduler.h"
+#include "jni/provider/page_geometry.h"
+#include "jni/provider/provider.h"
+#include "jni/provider/task_queue.h"
+#include "jni/provider/texture_store.h"
+#include "jni/worker.h"
+
+struct PageTask {
+    enum Kind { Page, Thumbnail, CoverFile };
+    Kind kind;
+    int32_t page;
+};
+
+// Under the texture lock, unless a line says otherwise.
+struct CDataProvider::Rooms {
+    explicit Rooms(CDataProvider& provider);
+
+    CDataProvider& door;
+    CSimpleMutex& lock;
+
+    PageSize pageSize;
+    __tag_size thumbnailBox{180, 180};
+    PageSize thumbnailSize() const { return pageSize.shrunkInto(thumbnailBox); }
+    void resize(const PageSize& page, __tag_size box);
+    bool placeFaces = true;
+
+    // Changes under the project lock only, so whoever holds that one may use the book without this one.
+    CKVAutoPtr<IKv4Prj> project;
+
+    _eProviderMode mode = kProviderPages;
+    TaskQueue queue;
+    uint32_t preparation = 0;  // another number each time that the first pages have to be prepared
+    void prepareAgain();
+    void show(_eProviderMode shown, int32_t first, int32_t last);
+    // After each change of what is visible, or of the pages there.
+    void lookAround();
+
+    DiscardedTextures discarded;
+    TextureStore pages{discarded}, thumbnails{discarded};
+    TextureStore* const stores[2] = {&pages, &thumbnails};
+    std::optional<PageTask> nextTask();
+    // The book's pages have changed places, and there are more of them.
+    template <class Change>
+    void renumber(int32_t more, Change change);
+
+    enum class Cover { Done, WriteIfMissing, Write };
+    std::string coverPath;  // UTF-8
+    Cover cover = Cover::Done;
+    void changeCoverFile();
+
+    EditPage sides[2];
+
+    FaceScheduler faces;  // has a lock of its own
+
+    std::atomic<bool> ended{false};  // also read without the lock
+    std::unique_ptr<Worker> drawing;
+    // On that thread, without the lock.
+    void drawAll();
+    bool waitForTask();
+    void drawNext();
+    PageMap::ViewPages drawPages(IKv4Prj* book, const PageTask& task);
+    void writeCover(IKv4Prj* book);
+};
