@@ -89,7 +89,7 @@ TEST(Album, KeepsTheBookWhileItIsShared) {
 }
 
 #ifdef ZEL_SCREEN
-TEST(Album, DISABLED_ShowsItsPages) {
+TEST(Album, ShowsItsPages) {
     AlbumOnScreen book;
     EXPECT_EQ(book.create(), 24);
     book.expectSpread(kGround, BookFiles::colorOf(0), "the front cover");

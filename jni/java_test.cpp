@@ -23,6 +23,6 @@ void run(const std::string& program) {
 
 }  // namespace
 
-TEST(AlbumInJava, DISABLED_ShowsABookFromItsCoverToItsEnd) { run("Tour"); }
+TEST(AlbumInJava, ShowsABookFromItsCoverToItsEnd) { run("Tour"); }
 
 #endif

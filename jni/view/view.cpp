@@ -16,8 +16,11 @@ bool isValid(const __tag_rect* rect) {
 CGLEngine::CGLEngine(AlbumListenerPtr listener) : m_state(std::make_unique<State>(std::move(listener))) {
     m_state->provider = std::make_unique<CDataProvider>(dataProviderCallback, this);
 }
-// The provider's threads may still report, so it ends first.
-CGLEngine::~CGLEngine() { m_state->provider.reset(); }
+// The provider's threads report, and ask it back, until they have ended. So its pointer must hold until then.
+CGLEngine::~CGLEngine() {
+    delete m_state->provider.get();
+    m_state->provider.release();
+}
 
 // --- With the GL context
 
@@ -140,8 +143,10 @@ void CGLEngine::movePage() {
         to = s.grid.moveTarget();
     }
     const bool done = s.provider->ChangeOrder(from, to);
+    EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
     s.grid.moved(done);
+    if (done) events.add(kEventPagesChanged);
 }
 
 // --- What the provider reports
