@@ -1,0 +1,177 @@
+#include "jni/test_album.h"
+
+#ifdef ZEL_SCREEN
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <random>
+
+#include "jni/project_lock.h"
+
+namespace {
+
+int threads() { return static_cast<int>(std::distance(std::filesystem::directory_iterator("/proc/self/task"), {})); }
+
+// An album that several threads use and replace, as Java's object holds it.
+class HeldAlbum {
+public:
+    std::shared_ptr<CDodiv> get() {
+        const std::lock_guard guard(m_mutex);
+        return m_album;
+    }
+    void set(std::shared_ptr<CDodiv> album) {
+        const std::lock_guard guard(m_mutex);
+        m_album.swap(album);
+    }  // the old one ends after the lock
+
+private:
+    std::mutex m_mutex;
+    std::shared_ptr<CDodiv> m_album;
+};
+
+// Asks back from inside each event.
+struct Asking : IAlbumListener {
+    explicit Asking(HeldAlbum& held) : held(held) {}
+    void notify(DodivEventCode, int32_t, int32_t, const char16_t*) override {
+        if (const auto album = held.get()) {
+            album->GetPos();
+            album->isAnimation();
+            album->GetBookPageNum();
+        }
+    }
+    HeldAlbum& held;
+};
+
+struct NoFaces : IFaceListener {
+    bool DetectFaces(const char16_t*, const __tag_rect**, int32_t*) override { return false; }
+    Result AddFaceInfo(const char16_t* path, const __tag_rect*, int32_t) override {
+        const std::lock_guard guard(mutex);
+        searched.insert(path);
+        return kOk;
+    }
+    bool IsFacesDetectDone(const char16_t* path) override {
+        const std::lock_guard guard(mutex);
+        return searched.contains(path);
+    }
+    std::mutex mutex;
+    std::set<CQuvStringW> searched;
+};
+
+}  // namespace
+
+TEST(Threads, DrawAndTurnWhileTheBookIsBusy) {
+    AlbumOnScreen book;
+    book.create();
+    book.expectSpread(kGround, BookFiles::colorOf(0));
+    SteppedClock clock;
+
+    std::atomic<bool> busy = false, done = false;
+    std::thread holder([&] {
+        const ProjectGuard guard;
+        busy = true;
+        while (!done) std::this_thread::yield();
+    });
+    while (!busy) std::this_thread::yield();
+    book.album->SeekTo(4);
+    book.frame();
+    EXPECT_EQ(book.album->SeekToNext(), 0);
+    book.frame();
+    clock.step(350);
+    book.frame();
+    EXPECT_TRUE(book.album->isAnimation());
+    clock.step(350);
+    book.frame();
+    EXPECT_FALSE(book.album->isAnimation());
+    EXPECT_EQ(book.album->GetPos(), 6);
+    EXPECT_EQ(book.album->EnterMultiPage(), 1);
+    for (int i = 0; i < 3; ++i, clock.step(100)) book.frame();
+    EXPECT_EQ(book.album->GetState(), kGridView);
+    done = true;
+    holder.join();
+    book.album->ExitMultiPage();
+}
+
+TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
+    const char* const wanted = std::getenv("ZEL_MUTATIONS");
+    const int rounds = wanted ? std::atoi(wanted) : 50;
+    const BookFiles files(plainAlbum(BookKind::Printed, 6));
+    const std::string saved = files.folder / "saved.qrv";
+    HeldAlbum held;
+    const auto start = [&] {
+        held.set(nullptr);
+        const auto album =
+            makeShared<CDodiv>(wide(files.catalogFile()), wide(files.moduleFile()), wide(files.materialFile()), u"");
+        album->SetListener(std::make_shared<Asking>(held));
+        album->SetFaceDetectListener(std::make_shared<NoFaces>());
+        album->LoadThemes(wide(files.productsFile()));
+        album->SetFiles(files.photos);
+        held.set(album);
+    };
+    const auto create = [&](CDodiv& album) { album.CreateBook(wide(files.templateFile()), nullptr); };
+
+    using Random = std::minstd_rand;
+    const std::function<void(CDodiv&, Random&)> calls[] = {
+        [&](CDodiv& album, Random&) { create(album); },
+        [&](CDodiv& album, Random&) { album.SaveAs(wide(saved)); },
+        [&](CDodiv& album, Random&) { album.ReloadBook(wide(files.templateFile()), wide(saved), nullptr); },
+        [](CDodiv& album, Random&) { album.Reset(); },
+        [&](CDodiv&, Random&) { start(); },
+        [](CDodiv& album, Random& random) { album.SeekTo(int32_t(random() % 10)); },
+        [](CDodiv& album, Random&) { album.SeekToNext(); },
+        [](CDodiv& album, Random&) { album.EnterMultiPage(); },
+        [](CDodiv& album, Random&) { album.ExitMultiPage(); },
+        [](CDodiv& album, Random& random) { album.InsertBlankPage(int32_t(random() % 10)); },
+        [](CDodiv& album, Random& random) { album.RemovePage(int32_t(random() % 10)); },
+        [](CDodiv& album, Random&) { album.EntryEdit(); },
+        [](CDodiv& album, Random&) { album.ExitEdit(); },
+        [](CDodiv& album, Random& random) {
+            const float x = float(random() % 1280), y = float(random() % 800);
+            for (const int phase : {kGestureStart, kGestureMove, kGestureEnd})
+                album.OnScroll(kScrollObject | phase, x, y, x, y, 5, 5);
+        },
+        [&](CDodiv& album, Random& random) {
+            album.OnDragDrop(files.photos[random() % files.photos.size()], int32_t(random() % 1280), 400);
+        },
+        [](CDodiv& album, Random& random) { album.OnClick(float(random() % 1280), float(random() % 800)); },
+    };
+
+    Surface surface(1280, 800);
+    surface.letGo();
+    int before = 0;
+    for (int round = 0; round < rounds; ++round) {
+        start();
+        create(*held.get());
+        std::atomic<bool> done = false;
+        std::thread draws([&] {
+            surface.makeCurrent();
+            for (int frame = 0; !done; ++frame) {
+                const auto album = held.get();
+                if (!album) continue;
+                if (frame % 20 == 0) {
+                    album->SurfaceCreated();
+                    album->SurfaceChanged(1280, 800);
+                }
+                album->DrawFrame();
+            }
+            surface.letGo();
+        });
+        std::thread calling([&] {
+            Random random(static_cast<uint32_t>(round + 1));
+            for (int call = 0; call < 12; ++call)
+                if (const auto album = held.get()) calls[random() % std::size(calls)](*album, random);
+        });
+        std::this_thread::sleep_for(std::chrono::milliseconds(round * 7 % 100));
+        held.set(nullptr);
+        calling.join();
+        done = true;
+        draws.join();
+        held.set(nullptr);
+        waitForEnds();
+        // The first round also starts threads that stay: those of the driver.
+        if (round == 0) before = threads();
+        ASSERT_EQ(threads(), before) << "after round " << round;
+    }
+}
+
+#endif
