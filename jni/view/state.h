@@ -13,10 +13,11 @@
 #include "jni/view/view.h"
 
 struct CGLEngine::State final : IPageTextures {
-    explicit State(AlbumListenerPtr listener) : listener(std::move(listener)) {}
+    State(AlbumListenerPtr listener, CGLEngine* view)
+        : listener(std::move(listener)), provider(dataProviderCallback, view) {}
 
     GLuint of(int32_t page, GLuint missing) override {
-        return mode == kPageView ? provider->GetTexture(page, missing) : provider->GetThumbnailTexture(page, missing);
+        return mode == kPageView ? provider.GetTexture(page, missing) : provider.GetThumbnailTexture(page, missing);
     }
     Canvas canvas() { return {painter, layout, book, *this}; }
 
@@ -31,21 +32,20 @@ struct CGLEngine::State final : IPageTextures {
         events.add(kEventPageShown, book.reported(position), position >= book.last());
     }
     // Tells the provider what is on the screen.
-    void showPagesAround() const {
+    void showPagesAround() {
         if (mode == kPageView) {
-            provider->setProviderMode(kProviderPages);
-            provider->SetVisiblePages(std::max(position - 1, 0), std::min(position + 1, book.pages));
+            provider.setProviderMode(kProviderPages);
+            provider.SetVisiblePages(std::max(position - 1, 0), std::min(position + 1, book.pages));
         } else {
             int32_t first = 0, last = 0;
             grid.visiblePages(first, last);
-            provider->setProviderMode(kProviderThumbnails);
-            provider->SetThumbnailVisiblePages(first, last);
+            provider.setProviderMode(kProviderThumbnails);
+            provider.SetThumbnailVisiblePages(first, last);
         }
     }
     void updateLayout() { layout = BookLayout(surface, workspace, coverDistX, coverDistY); }
 
     const AlbumListenerPtr listener;
-    std::unique_ptr<CDataProvider> provider;
     CSimpleMutex lock;
 
     Book book;
@@ -68,4 +68,7 @@ struct CGLEngine::State final : IPageTextures {
     __tag_rect available{}, workspace{};
     float coverDistX = 0, coverDistY = 0;
     BookLayout layout;
+
+    // Until its threads have ended they report to the view, so it goes before all else.
+    CDataProvider provider;
 };

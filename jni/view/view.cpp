@@ -13,13 +13,11 @@ bool isValid(const __tag_rect* rect) {
 
 }  // namespace
 
-CGLEngine::CGLEngine(AlbumListenerPtr listener) : m_state(std::make_unique<State>(std::move(listener))) {
-    m_state->provider = std::make_unique<CDataProvider>(dataProviderCallback, this);
-}
-// The provider's threads report, and ask it back, until they have ended. So its pointer must hold until then.
+CGLEngine::CGLEngine(AlbumListenerPtr listener) : m_state(std::make_unique<State>(std::move(listener), this)) {}
 CGLEngine::~CGLEngine() {
-    delete m_state->provider.get();
-    m_state->provider.release();
+    // The provider's threads report until they have ended, so the pointer stays while the state goes.
+    delete m_state.get();
+    static_cast<void>(m_state.release());
 }
 
 // --- With the GL context
@@ -43,8 +41,8 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     }
     s.painter.InitDefaultTexture();
     if (s.contextIsNew && !s.preservesContext) {
-        s.provider->ResetTextures();
-        s.provider->ResetEditTexture();
+        s.provider.ResetTextures();
+        s.provider.ResetEditTexture();
     }
     s.contextIsNew = false;
     s.showPagesAround();
@@ -62,15 +60,15 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     if (!s.painter.isSetUp()) return Grid::kNothing;
     if (s.exitRequested) {
         drawPages(events);
-        s.provider->deleteAllTexture();
+        s.provider.deleteAllTexture();
         s.painter.deleteDefaultTexture();
         events.add(kEventClosed);
         return Grid::kNothing;
     }
     s.painter.InitDefaultTexture();
     // An upload takes as long as half a frame, so what moves gets one at a time.
-    s.provider->ProcessTextures(!isMoving());
-    if (s.provider->IsPrepareCache() && !s.firstPageReady) {
+    s.provider.ProcessTextures(!isMoving());
+    if (s.provider.IsPrepareCache() && !s.firstPageReady) {
         s.painter.clear();
         return Grid::kNothing;
     }
@@ -142,8 +140,7 @@ void CGLEngine::movePage() {
         from = s.grid.pressed();
         to = s.grid.moveTarget();
     }
-    const bool done = s.provider->ChangeOrder(from, to);
-    EventsToSend events(s.listener);
+    const bool done = s.provider.ChangeOrder(from, to);
     const CSimpleLock guard(&s.lock);
     s.grid.moved(done);
     if (done) events.add(kEventPagesChanged);
@@ -167,9 +164,9 @@ void CGLEngine::DataLoaded(int32_t code, int32_t argument, const char16_t* text)
     EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
     if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
-    if (!s.provider->IsPrepareCache()) return events.add(kEventRedraw);
+    if (!s.provider.IsPrepareCache()) return events.add(kEventRedraw);
     if (code == kNoticeFirstPagesReady && argument == 1) {
-        s.provider->SetPrepareChache(false);
+        s.provider.SetPrepareChache(false);
         s.firstPageReady = false;
         events.add(kEventFirstPagesReady);
     } else if (code == 0 && s.position == 0) {
@@ -183,7 +180,7 @@ void CGLEngine::DataLoaded(int32_t code, int32_t argument, const char16_t* text)
 void CGLEngine::CloseBook() {
     State& s = *m_state;
     const CSimpleLock guard(&s.lock);
-    s.provider->CloseBook();
+    s.provider.CloseBook();
     s.book = {};
     s.position = 0;
     s.mode = kPageView;
@@ -197,8 +194,8 @@ void CGLEngine::SetProject(IKv4Prj* project, int32_t pageCount) {
     State& s = *m_state;
     const CSimpleLock guard(&s.lock);
     s.book.pages = pageCount;
-    s.provider->SetProject(project);
-    s.provider->SetPageNum(pageCount);
+    s.provider.SetProject(project);
+    s.provider.SetPageNum(pageCount);
     s.showPagesAround();
 }
 
@@ -207,7 +204,7 @@ void CGLEngine::setButterflyFlag(bool butterfly) {
     const CSimpleLock guard(&s.lock);
     s.book.butterfly = butterfly;
     s.position = std::max(s.position, s.book.first());
-    s.provider->SetButterflyFlag(butterfly);
+    s.provider.SetButterflyFlag(butterfly);
 }
 
 void CGLEngine::SetAvailableArea(const __tag_rect* area) {
@@ -225,11 +222,11 @@ void CGLEngine::SetWorkspace(const __tag_rect* area) {
     State& s = *m_state;
     const CSimpleLock guard(&s.lock);
     s.workspace = *area;
-    s.provider->SetPageSize((area->right - area->left) / 2, area->bottom - area->top);
+    s.provider.SetPageSize((area->right - area->left) / 2, area->bottom - area->top);
     s.updateLayout();
 }
 
-void CGLEngine::SetThumbnailSize(int32_t width, int32_t height) { m_state->provider->SetThumbnailSize(width, height); }
+void CGLEngine::SetThumbnailSize(int32_t width, int32_t height) { m_state->provider.SetThumbnailSize(width, height); }
 
 void CGLEngine::SetCoverDist(int32_t x, int32_t y) {
     State& s = *m_state;
@@ -237,13 +234,13 @@ void CGLEngine::SetCoverDist(int32_t x, int32_t y) {
     s.coverDistX = static_cast<float>(x);
     s.coverDistY = static_cast<float>(y);
     s.updateLayout();
-    s.provider->SetCoverDist(x, y);
+    s.provider.SetCoverDist(x, y);
 }
 
-void CGLEngine::SetCoverName(const char* path) { m_state->provider->SetCoverName(path); }
-void CGLEngine::enableFaceDetection(bool on) { m_state->provider->EnableFaceDetection(on); }
+void CGLEngine::SetCoverName(const char* path) { m_state->provider.SetCoverName(path); }
+void CGLEngine::enableFaceDetection(bool on) { m_state->provider.EnableFaceDetection(on); }
 void CGLEngine::SetFaceDetectListener(FaceListenerPtr listener) {
-    m_state->provider->SetFaceDetectListener(std::move(listener));
+    m_state->provider.SetFaceDetectListener(std::move(listener));
 }
 
 void CGLEngine::setPreserveEGLContextOnPause(bool preserve) {
@@ -444,11 +441,11 @@ int32_t CGLEngine::changePages(int32_t page, bool (CDataProvider::*change)(int32
         const CSimpleLock guard(&s.lock);
         page = s.grid.pressed();
     }
-    if (!(s.provider.get()->*change)(page)) return 0;
+    if (!(s.provider.*change)(page)) return 0;
     EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
     const bool wasLast = s.position >= s.book.last();
-    s.book.pages = s.provider->GetPageNum();
+    s.book.pages = s.provider.GetPageNum();
     if (wasLast || s.position > s.book.last()) s.position = std::max(s.book.last(), s.book.first());
     s.grid.keepScroll();
     events.add(kEventRedraw);
@@ -459,7 +456,7 @@ int32_t CGLEngine::changePages(int32_t page, bool (CDataProvider::*change)(int32
 
 void CGLEngine::OnPause() {
     const CSimpleLock guard(&m_state->lock);
-    m_state->provider->OnPause();
+    m_state->provider.OnPause();
     m_state->painter.deleteDefaultTexture();
 }
-void CGLEngine::OnResume() { m_state->provider->OnResume(); }
+void CGLEngine::OnResume() { m_state->provider.OnResume(); }
