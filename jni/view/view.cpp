@@ -141,6 +141,7 @@ void CGLEngine::movePage() {
         to = s.grid.moveTarget();
     }
     const bool done = s.provider.ChangeOrder(from, to);
+    EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
     s.grid.moved(done);
     if (done) events.add(kEventPagesChanged);
