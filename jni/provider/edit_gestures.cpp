@@ -1,9 +1,211 @@
-#include "jni/provider/rooms.h"
+#include "jni/provider/edit_gestures.h"
 
-void CDataProvider::OnClick(int32_t, int32_t, int32_t) {}
-void CDataProvider::SetText(const char16_t*) {}
-bool CDataProvider::OnDragDrop(const char16_t*, int32_t, int32_t, int32_t) { return false; }
-void CDataProvider::OnScroll(int32_t, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t, float, float) {}
-void CDataProvider::OnMultiTouchBegin(int32_t, int32_t, int32_t, int32_t, int32_t, int32_t) {}
-void CDataProvider::OnMultiTouchMove(int32_t, int32_t, int32_t, int32_t, int32_t, int32_t, float, double) {}
-void CDataProvider::OnMultiTouchEnd(int32_t, int32_t, int32_t, int32_t, int32_t, int32_t, float, double) {}
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/objects/objects.h"
+#include "jni/project_lock.h"
+#include "jni/provider/rooms.h"
+#include "jni/view/view.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+double takeWhole(double& rest, double more) {
+    const double sum = rest + more, whole = std::trunc(sum);
+    rest = std::isfinite(sum) ? sum - whole : 0;
+    return std::isfinite(sum) ? whole : 0;
+}
+
+std::u16string textOf(IText& text) {
+    const int32_t length = text.GetText(nullptr, 0);
+    if (length < 1) return {};
+    std::u16string content(static_cast<size_t>(length) + 1, u'\0');
+    text.GetText(content.data(), length + 1);
+    return content.c_str();
+}
+
+bool isCalled(IObject& object, const char* name) { return strcasecmp(object.GetIdentifier(), name) == 0; }
+
+}  // namespace
+
+// Null for a point beside the page, and for a page that cannot be shown.
+CKVAutoPtr<IObject> CDataProvider::Rooms::objectAt(int32_t page, int32_t x, int32_t y) {
+    const OpenPage open = project ? openPage(*project, PageMap::of(*project), page, sizeOfPages()) : OpenPage();
+    if (!open) return {};
+    const PageGeometry& geometry = open.geometry;
+    const __tag_rect half = !open.isSpread()          ? geometry.shown
+                            : page == open.views.left ? geometry.left()
+                                                      : geometry.right();
+    const __tag_point point = {half.left + x, half.top + y};
+    return adopt(open.document()->FindObjByPtRetain(&point));
+}
+
+PageSize CDataProvider::Rooms::sizeOfPages() {
+    const CSimpleLock guard(&lock);
+    return pageSize;
+}
+
+// Under the texture lock. Null for an object of a page that is not being edited.
+EditObject* CDataProvider::Rooms::recordOf(const IObject* object) {
+    for (EditPage& page : sides)
+        for (EditObject& record : page.objects)
+            if (record.object == object) return &record;
+    return nullptr;
+}
+
+bool CDataProvider::Rooms::isEdited(const IObject* object) {
+    const CSimpleLock guard(&lock);
+    return recordOf(object);
+}
+
+void CDataProvider::Rooms::refresh(IObject& object) {
+    __tag_rect shown{};
+    {
+        const CSimpleLock guard(&lock);
+        for (const EditPage& page : sides)
+            if (std::ranges::find(page.objects, &object, &EditObject::get) != page.objects.end()) shown = page.shown;
+    }
+    EditObject drawn = drawObject(object, shown, discarded);
+    const CSimpleLock guard(&lock);
+    if (EditObject* const record = recordOf(&object)) std::swap(*record, drawn);
+    // What was there before still has textures, which go under this lock.
+    const EditObject before = std::move(drawn);
+}
+
+// --- Texts
+
+void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
+    std::u16string content;
+    ProviderNotice notice = kNoticeTextClicked;
+    {
+        const ProjectGuard project;
+        EditGestures& gestures = m_rooms->gestures;
+        gestures.text = m_rooms->objectAt(page, x, y);
+        const auto layer = gestures.text ? adopt(gestures.text->RetainLayer()) : CKVAutoPtr<ILayer>();
+        const auto text = layer ? adopt(layer->RetainIText()) : CKVAutoPtr<IText>();
+        const PageMap map = m_rooms->project ? PageMap::of(*m_rooms->project) : PageMap();
+        const bool isOnCover = !map.hasSpreads() && map.documentPageOf(page) == 0;
+        const bool isTitle = text && isCalled(*gestures.text, "title");
+        if (!text || (isOnCover && !isTitle && !isCalled(*gestures.text, "text"))) {
+            gestures.text = {};
+            return;
+        }
+        if (isOnCover) notice = isTitle ? kNoticeTitleClicked : kNoticeCoverTextClicked;
+        gestures.textPage = page;
+        content = textOf(*text);
+    }
+    tell(notice, 0, content.empty() ? nullptr : content.c_str());
+}
+
+int32_t CDataProvider::SetText(const char16_t* content) {
+    const ProjectGuard project;
+    const auto object = std::exchange(m_rooms->gestures.text, {});
+    if (!object || !content) return kNoPage;
+    const auto layer = adopt(object->RetainLayer());
+    const auto text = layer ? adopt(layer->RetainIText()) : CKVAutoPtr<IText>();
+    if (!text || !m_rooms->isEdited(object)) return kNoPage;
+    text->SetText(content);
+    m_rooms->refresh(*object);
+    return m_rooms->gestures.textPage;
+}
+
+// --- Photos
+
+bool CDataProvider::OnDragDrop(const char16_t* path, int32_t x, int32_t y, int32_t page) {
+    if (!path) return false;
+    const ProjectGuard project;
+    // The insides of the covers are white.
+    if (const int32_t last = GetPageNum() - 1;
+        m_rooms->project && !PageMap::of(*m_rooms->project).hasSpreads() && (page == 1 || page == last - 1))
+        return false;
+    const auto object = m_rooms->objectAt(page, x, y);
+    const auto frame = m_rooms->isEdited(object) ? wrapOuter(object) : CKVAutoPtr<IKvPrjObjBase>();
+    const auto photo = frame && frame->IsUserImg() ? adopt(object->RetainLayer()) : CKVAutoPtr<ILayer>();
+    if (!photo) return false;
+    const char16_t* const shown = photo->GetFSRef();
+    if ((shown && std::u16string_view(shown) == path) || !photo->SetFSRef(path)) return false;
+    bool placeFaces = false;
+    {
+        const CSimpleLock guard(&m_textureLock);
+        placeFaces = m_rooms->placeFaces;
+    }
+    while (placeFaces && photo->AdjustLayoutBasedonFacesDoStep() == kOk) continue;
+    photo->SetLimit(true);
+    m_rooms->refresh(*object);
+    return true;
+}
+
+// Both points must lie on one photo, also while it moves.
+bool CDataProvider::Rooms::holdsPhotoAt(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB) {
+    const auto object = objectAt(pageA, xA, yA);
+    return object && object == gestures.photo && objectAt(pageB, xB, yB) == object;
+}
+
+bool CDataProvider::OnMultiTouchBegin(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB) {
+    const ProjectGuard project;
+    EditGestures& gestures = m_rooms->gestures;
+    gestures = {{}, 0, 0, 0, gestures.text, gestures.textPage};
+    gestures.photo = m_rooms->objectAt(pageA, xA, yA);
+    const bool isPhoto = m_rooms->holdsPhotoAt(pageA, xA, yA, pageB, xB, yB) && wrapOuter(gestures.photo)->IsUserImg();
+    const auto photo = isPhoto ? adopt(gestures.photo->RetainLayer()) : CKVAutoPtr<ILayer>();
+    auto held = photo ? holdPhoto(*photo, m_rooms->discarded) : std::nullopt;
+    const CSimpleLock guard(&m_textureLock);
+    EditObject* const record = m_rooms->recordOf(gestures.photo);
+    if (!held || !record || !record->layer) {
+        gestures.photo = {};
+        return false;
+    }
+    record->held = std::move(held);
+    return true;
+}
+
+void CDataProvider::Rooms::moveHeldPhoto(const std::function<void(ITransform&)>& change) {
+    const auto photo = adopt(gestures.photo->RetainLayer());
+    const auto transform = photo ? adopt(photo->RetainITransform()) : CKVAutoPtr<ITransform>();
+    if (!transform) return;
+    photo->SetLimit(true);
+    change(*transform);
+    const CSimpleLock guard(&lock);
+    EditObject* const record = recordOf(gestures.photo);
+    if (record && record->held) followPhoto(*photo, *record->held);
+}
+
+void CDataProvider::OnMultiTouchMove(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB,
+                                     float zoom, double angle) {
+    const ProjectGuard project;
+    if (!m_rooms->holdsPhotoAt(pageA, xA, yA, pageB, xB, yB)) return;
+    const int32_t degrees = toI32(takeWhole(m_rooms->gestures.restDegrees, angle));
+    m_rooms->moveHeldPhoto([&](ITransform& transform) {
+        transform.ZoomBy(double{zoom});
+        if (degrees != 0) transform.Rotate(degrees);
+    });
+}
+
+void CDataProvider::OnMultiTouchEnd() {
+    const ProjectGuard project;
+    if (const auto object = std::exchange(m_rooms->gestures.photo, {})) m_rooms->refresh(*object);
+}
+
+bool CDataProvider::OnScroll(int32_t action, int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB,
+                             int32_t yB, float dx, float dy) {
+    const int32_t phase = action & kGesturePhases;
+    if (phase == kGestureStart) return OnMultiTouchBegin(pageA, xA, yA, pageB, xB, yB);
+    if (phase != kGestureMove) {
+        OnMultiTouchEnd();
+        return false;
+    }
+    const ProjectGuard project;
+    EditGestures& gestures = m_rooms->gestures;
+    if (!m_rooms->holdsPhotoAt(pageA, xA, yA, pageB, xB, yB)) return false;
+    // The distances are those of the page under the finger, and so the other way round.
+    const __tag_point step = {toI32(takeWhole(gestures.restX, -dx)), toI32(takeWhole(gestures.restY, -dy))};
+    if (step.x != 0 || step.y != 0) m_rooms->moveHeldPhoto([&](ITransform& transform) { transform.MoveBy(&step); });
+    return true;
+}

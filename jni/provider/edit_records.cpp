@@ -1,6 +1,238 @@
-#include "jni/provider/rooms.h"
+#include "jni/provider/edit_records.h"
 
-void CDataProvider::PrepareEditPageData(int32_t, EditSide) {}
-void CDataProvider::ClearEditPageData(EditSide) {}
-void CDataProvider::deleteEditTexture() {}
-void CDataProvider::ResetEditTexture() {}
+#include <algorithm>
+#include <new>
+#include <numbers>
+#include <utility>
+
+#include "Kv4Prj/helpers/helpers.h"
+#include "imagelib/pixels/color_id.h"
+#include "jni/project_lock.h"
+#include "jni/provider/rooms.h"
+#include "platform/rect.h"
+
+using namespace ProjectEngine;
+
+// --- Pixels
+
+namespace {
+
+constexpr uint32_t kColorMask8 = 0x64001000;
+
+}  // namespace
+
+EditTexture::EditTexture(DiscardedTextures& discarded, uint32_t colorId, int32_t width, int32_t height)
+    : m_discarded(&discarded), m_colorId(colorId) {
+    if (width < 1 || height < 1) return;
+    m_pixels.reset(new (std::nothrow) uint8_t[pixelSize() * width * height]());
+    if (!m_pixels) return;
+    m_width = width;
+    m_height = height;
+}
+
+size_t EditTexture::pixelSize() const { return m_colorId == kColorMask8 ? 1 : 4; }
+
+void EditTexture::swap(EditTexture& other) noexcept {
+    std::swap(m_discarded, other.m_discarded);
+    std::swap(m_colorId, other.m_colorId);
+    std::swap(m_width, other.m_width);
+    std::swap(m_height, other.m_height);
+    std::swap(m_pixels, other.m_pixels);
+    std::swap(m_name, other.m_name);
+}
+
+MBITMAP EditTexture::bitmap() const {
+    return {m_colorId, m_width, m_height, {static_cast<int32_t>(pixelSize() * m_width)}, {m_pixels.get()}};
+}
+
+GLuint EditTexture::name() {
+    if (m_name == 0 && m_pixels)
+        uploadTexture(m_name, m_colorId == kColorMask8 ? GL_ALPHA : GL_RGBA, m_width, m_height, m_pixels.get());
+    return m_name;
+}
+
+// --- Parts
+
+namespace {
+
+// One colour for any place. The document's colours have red in the lowest byte where they fill.
+EditTexture plain(uint32_t color, DiscardedTextures& discarded) {
+    EditTexture texture(discarded, kColorRgba32, 1, 1);
+    if (!texture) return texture;
+    uint8_t* const pixel = texture.bitmap().plane[0];
+    for (int channel = 0; channel < 3; ++channel) pixel[channel] = static_cast<uint8_t>(color >> 8 * channel);
+    pixel[3] = 255;
+    return texture;
+}
+
+// Steps the layer or mask itself, since the project never says that it has finished.
+template <class Source>
+EditTexture draw(Source& source, uint32_t colorId, const __tag_rect& rect, DiscardedTextures& discarded) {
+    EditTexture texture(discarded, colorId, widthOf(rect), heightOf(rect));
+    if (!texture || !source.Request(&rect, kRequestHigh, colorId)) return {};
+    for (Result step = kOk; !source.IsReady(&rect, kQualityHigh, colorId); step = source.PrepareDoStep()) {
+        if (step == kOk) continue;
+        source.CancelRequest();
+        return {};
+    }
+    MBITMAP bitmap = texture.bitmap();
+    return source.Get(&rect, &bitmap, kQualityHigh) ? std::move(texture) : EditTexture();
+}
+
+// Where there is a mask it must be drawn too, else the part would cover more than it may.
+std::optional<EditPart> cut(EditPart part, IMask* mask, DiscardedTextures& discarded) {
+    if (!part.picture) return {};
+    if (mask) {
+        part.mask = draw(*mask, kColorMask8, part.rect, discarded);
+        if (!part.mask) return {};
+    }
+    return part;
+}
+
+std::optional<EditPart> drawShadow(IObject& object, bool inner, DiscardedTextures& discarded) {
+    tagShadowParam shadow;
+    __tag_rect rect{};
+    const bool known =
+        inner ? object.BeInnerShadow() && object.GetInnerShadow(&shadow) && object.GetInnerShadowDspBounds(&rect)
+              : object.BeDropShadow() && object.GetDropShadow(&shadow) && object.GetDropShadowDspBounds(&rect);
+    if (!known || isEmpty(rect)) return {};
+    EditPart part{rect, plain(shadow.color, discarded),
+                  EditTexture(discarded, kColorMask8, widthOf(rect), heightOf(rect)),
+                  static_cast<float>(shadow.opacity & 0xFF) / 255};
+    if (!part.picture || !part.mask) return {};
+    MBITMAP mask = part.mask.bitmap();
+    if (!(inner ? object.GetInnerShadowMask(&mask) : object.GetDropShadowMask(&mask))) return {};
+    return part;
+}
+
+}  // namespace
+
+EditObject drawObject(IObject& object, const __tag_rect& shown, DiscardedTextures& discarded) {
+    EditObject record;
+    record.object = share(&object);
+    record.opacity = static_cast<float>(object.GetOpacity()) / 255;
+    object.GetExactDspBounds(&record.bounds);
+    record.bounds = intersect(record.bounds, shown);
+
+    const auto mask = adopt(object.RetainMask());
+    const auto layer = adopt(object.RetainLayer());
+    record.dropShadow = drawShadow(object, false, discarded);
+    if (object.IsUsePadding() && !isEmpty(record.bounds))
+        record.padding = cut({record.bounds, plain(object.GetPadding(), discarded), {}}, mask, discarded);
+    if (__tag_rect rect{}; layer && layer->GetDspBounds(&rect) && !isEmpty(rect = intersect(rect, shown)))
+        record.layer =
+            cut({rect, draw(*layer, kColorRgba32, rect, discarded), {}, static_cast<float>(layer->GetOpacity()) / 255},
+                mask, discarded);
+    record.innerShadow = drawShadow(object, true, discarded);
+    return record;
+}
+
+// --- A photo under the finger
+
+std::optional<HeldPhoto> holdPhoto(ILayer& photo, DiscardedTextures& discarded) {
+    int32_t width = 0, height = 0;
+    if (photo.GetFastZoomedOriginalDataSizePreferred(&width, &height) != kOk || width < 1 || height < 1) {
+        __tag_size size{};
+        if (!photo.GetOriginSize(&size)) return {};
+        width = size.cx / 2;
+        height = size.cy / 2;
+    }
+    HeldPhoto held;
+    held.picture = EditTexture(discarded, kColorRgba32, width, height);
+    if (!held.picture) return {};
+    MBITMAP bitmap = held.picture.bitmap();
+    Result step = photo.GetZoomedOriginalDataStart(width, height, &bitmap, true);
+    while (step == kOk) step = photo.GetZoomedOriginalDataDoStep();
+    if (step != kFinished) return {};
+    followPhoto(photo, held);
+    return held;
+}
+
+void followPhoto(ILayer& photo, HeldPhoto& held) {
+    const auto transform = adopt(photo.RetainITransform());
+    tagTransInfo place;
+    __tag_size size{};
+    __tag_rect bounds{};
+    if (!transform || !transform->GetInfoToContext(&place) || !photo.GetOriginSize(&size) ||
+        !photo.GetDspBoundsNoLimitation(&bounds))
+        return;
+    held.x = (static_cast<double>(bounds.left) + bounds.right) / 2;
+    held.y = (static_cast<double>(bounds.top) + bounds.bottom) / 2;
+    held.width = size.cx * place.rx;
+    held.height = size.cy * place.ry;
+    held.degrees = place.rot * 180 / std::numbers::pi;
+    held.mirrored = place.flip != 0;
+}
+
+// --- A page
+
+namespace {
+
+void flatten(IElement& parent, std::vector<CKVAutoPtr<IObject>>& objects) {
+    for (int32_t index = 0; index < parent.GetObjectCount(); ++index) {
+        auto object = adopt(parent.RetainSubObject(index));
+        if (!object || !object->IsVisible()) continue;
+        if (const auto page = adopt(object->RetainPLPage())) {
+            flatten(*page, objects);
+            continue;
+        }
+        objects.push_back(object);
+        flatten(*object, objects);
+    }
+}
+
+// The document's objects may only be released under the project lock, which a frame does not have.
+void letGo(EditPage& page) {
+    for (EditObject& each : page.objects) projectLock().releaseLater(std::move(each.object));
+    page = {};
+}
+
+}  // namespace
+
+void CDataProvider::PrepareEditPageData(int32_t page, EditSide side) {
+    const ProjectGuard project;
+    IKv4Prj* book = nullptr;
+    PageSize size;
+    {
+        const CSimpleLock guard(&m_textureLock);
+        book = m_rooms->project;
+        size = m_rooms->pageSize;
+    }
+    EditPage edited;
+    if (const OpenPage open = book ? openPage(*book, PageMap::of(*book), page, size) : OpenPage()) {
+        const __tag_rect& shown = open.geometry.shown;
+        edited.shown = shown;
+        edited.isCover = open.page->GetPageType() != kPageTypeInner;
+        edited.spine = open.isSpread() ? open.geometry.right().left : side == kRightSide ? shown.left : shown.right;
+        std::vector<CKVAutoPtr<IObject>> objects;
+        flatten(*open.document(), objects);
+        for (const auto& object : objects) edited.objects.push_back(drawObject(*object, shown, m_rooms->discarded));
+    }
+    const CSimpleLock guard(&m_textureLock);
+    std::swap(editPage(side), edited);
+    letGo(edited);
+}
+
+void CDataProvider::ClearEditPageData(EditSide side) {
+    const CSimpleLock guard(&m_textureLock);
+    letGo(editPage(side));
+}
+
+void CDataProvider::deleteEditTexture() {
+    ClearEditPageData(kLeftSide);
+    ClearEditPageData(kRightSide);
+}
+
+void CDataProvider::ResetEditTexture() {
+    const CSimpleLock guard(&m_textureLock);
+    for (EditPage& page : m_rooms->sides)
+        for (EditObject& object : page.objects) {
+            for (std::optional<EditPart>* part :
+                 {&object.dropShadow, &object.padding, &object.layer, &object.innerShadow})
+                if (*part) {
+                    (*part)->picture.forgetName();
+                    (*part)->mask.forgetName();
+                }
+            if (object.held) object.held->picture.forgetName();
+        }
+}

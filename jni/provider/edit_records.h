@@ -1,5 +1,91 @@
 #pragma once
 
-// The objects of an edited page. Nothing is prepared yet.
+// The objects of an edited page, so that one of them can follow a finger while the rest stays.
+//
+// Each object keeps its parts as pixels and, from their first frame on, as textures. The pixels come from the document,
+// under the project lock; the records change hands under the texture lock. Objects of pages inside the page stand in
+// one list, back to front.
 
-struct EditPage {};
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include <GLES2/gl2.h>
+
+#include "document/document.h"
+#include "imagelib/pixels/mbitmap.h"
+#include "jni/provider/texture_store.h"
+#include "platform/types.h"
+
+// Pixels and their texture. Like all of a record it ends under the texture lock, once it has a texture.
+class EditTexture {
+public:
+    EditTexture() = default;
+    // Four bytes each, or one for a mask. Empty without memory, and for no pixels.
+    EditTexture(DiscardedTextures& discarded, uint32_t colorId, int32_t width, int32_t height);
+    ~EditTexture() {
+        if (m_discarded) m_discarded->add(m_name);
+    }
+    EditTexture(EditTexture&& other) noexcept { swap(other); }
+    EditTexture& operator=(EditTexture&& other) noexcept {
+        swap(other);
+        return *this;
+    }
+
+    explicit operator bool() const { return m_pixels != nullptr; }
+    MBITMAP bitmap() const;
+    // In a frame.
+    GLuint name();
+    // The context that knew it is gone.
+    void forgetName() { m_name = 0; }
+
+private:
+    void swap(EditTexture& other) noexcept;
+    size_t pixelSize() const;
+
+    DiscardedTextures* m_discarded = nullptr;
+    uint32_t m_colorId = 0;
+    int32_t m_width = 0, m_height = 0;
+    std::unique_ptr<uint8_t[]> m_pixels;
+    GLuint m_name = 0;
+};
+
+// In display pixels of the document page, like all places here.
+struct EditPart {
+    __tag_rect rect{};
+    EditTexture picture, mask;  // the mask may be missing, and has the picture's place
+    float opacity = 1;
+};
+
+// The whole photo, small, while a finger moves it.
+struct HeldPhoto {
+    EditTexture picture;
+    double x = 0, y = 0;  // of its middle
+    double width = 0, height = 0, degrees = 0;
+    bool mirrored = false;
+};
+
+struct EditObject {
+    CKVAutoPtr<ProjectEngine::IObject> object;
+    __tag_rect bounds{};
+    float opacity = 1;
+    // Back to front. A part that could not be drawn is missing.
+    std::optional<EditPart> dropShadow, padding, layer, innerShadow;
+    std::optional<HeldPhoto> held;
+
+    ProjectEngine::IObject* get() const { return object; }
+};
+
+struct EditPage {
+    std::vector<EditObject> objects;
+    __tag_rect shown{};  // what the view shows of the page
+    int32_t spine = 0;   // where the book's fold is, from left to right
+    bool isCover = false;
+};
+
+// Under the project lock.
+EditObject drawObject(ProjectEngine::IObject& object, const __tag_rect& shown, DiscardedTextures& discarded);
+// Empty when the photo has no pixels.
+std::optional<HeldPhoto> holdPhoto(ProjectEngine::ILayer& photo, DiscardedTextures& discarded);
+// After each move of the photo.
+void followPhoto(ProjectEngine::ILayer& photo, HeldPhoto& held);

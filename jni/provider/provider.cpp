@@ -38,6 +38,7 @@ EditPage& CDataProvider::editPage(EditSide side) { return m_rooms->sides[side ==
 
 void CDataProvider::CloseBook() {
     deleteEditTexture();
+    m_rooms->gestures = {};
     m_rooms->faces.setBook(nullptr);
     const CSimpleLock guard(&m_textureLock);
     projectLock().releaseLater(std::move(m_rooms->project));

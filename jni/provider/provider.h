@@ -117,20 +117,23 @@ public:
     bool RemovePage(int32_t page);
     bool ChangeOrder(int32_t from, int32_t to);
 
-    // --- Editing. Coordinates are those of CGLEngine::GetPageIndex.
+    // --- Editing. Points are pixels of a page's picture, from its top left corner.
 
     // These wait for the project lock.
     void PrepareEditPageData(int32_t page, EditSide side);
+    // Reports a text that lies there.
     void OnClick(int32_t x, int32_t y, int32_t page);
-    void SetText(const char16_t* text);
+    // For the text that was clicked last. Answers its page, or -1 when nothing changed.
+    int32_t SetText(const char16_t* text);
+    // True when a photo was replaced.
     bool OnDragDrop(const char16_t* path, int32_t x, int32_t y, int32_t page);
-    void OnScroll(int32_t action, int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB,
+    // The first step answers whether there is a photo to move.
+    bool OnScroll(int32_t action, int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB,
                   float dx, float dy);
-    void OnMultiTouchBegin(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB);
+    bool OnMultiTouchBegin(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB);
     void OnMultiTouchMove(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB, float zoom,
                           double angle);
-    void OnMultiTouchEnd(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB, float zoom,
-                         double angle);
+    void OnMultiTouchEnd();
     // These don't.
     void ClearEditPageData(EditSide side);
     void deleteEditTexture();

@@ -3,11 +3,13 @@
 // What the provider's sources share.
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <utility>
 
+#include "jni/provider/edit_gestures.h"
 #include "jni/provider/edit_records.h"
 #include "jni/provider/face_scheduler.h"
 #include "jni/provider/page_geometry.h"
@@ -60,6 +62,16 @@ struct CDataProvider::Rooms {
     void changeCoverFile();
 
     EditPage sides[2];
+    EditObject* recordOf(const ProjectEngine::IObject* object);
+    // These are for whoever holds the project lock.
+    EditGestures gestures;
+    PageSize sizeOfPages();
+    CKVAutoPtr<ProjectEngine::IObject> objectAt(int32_t page, int32_t x, int32_t y);
+    bool holdsPhotoAt(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB);
+    void moveHeldPhoto(const std::function<void(ProjectEngine::ITransform&)>& change);
+    bool isEdited(const ProjectEngine::IObject* object);
+    // Draws an edited object anew.
+    void refresh(ProjectEngine::IObject& object);
 
     FaceScheduler faces;  // has a lock of its own
 

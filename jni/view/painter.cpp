@@ -43,7 +43,8 @@ void main() {
     vec4 color = texture2D(sTexture0, vTextureCoord);
     float opacity = u_Opacity0;
     if (u_LayerPadding) {
-        color = texture2D(sTexture1, vTextureCoord) * u_Opacity0 + color * (1.0 - u_Opacity0);
+        vec4 layer = texture2D(sTexture1, vTextureCoord);
+        color = vec4(mix(color.rgb, layer.rgb, layer.a * u_Opacity0), 1.0);
         opacity = u_Opacity1;
     }
     if (u_maskenable) opacity *= texture2D(sMaskTexture, vTextureCoord).a;
@@ -126,6 +127,7 @@ void Painter::Setup() {
 
 void Painter::setViewport(int width, int height) {
     glViewport(0, 0, width, height);
+    m_height = height;
     Matrix view, projection;
     setLookAtM(view, {0, 0, 200}, {0, 0, 0}, {0, 1, 0});
     const float x = static_cast<float>(width) / 2, y = static_cast<float>(height) / 2;
@@ -225,4 +227,23 @@ void Painter::drawEdit(const Quad& quad, const EditedPart& part, const Spot& spo
     rotateM(matrix, part.degrees, 0, 0, 1);
     glUniformMatrix4fv(m_edit.matrix, 1, GL_FALSE, matrix.data());
     drawQuad(m_edit.position, m_edit.textureCoordinate, quad, part.mirrored);
+}
+
+void Painter::beginParts(const __tag_rect& rect) {
+    glEnable(GL_SCISSOR_TEST);
+    clip(rect);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    glDisable(GL_DEPTH_TEST);
+}
+
+void Painter::clip(const __tag_rect& rect) {
+    glScissor(rect.left, m_height - rect.bottom, std::max(rect.right - rect.left, 0),
+              std::max(rect.bottom - rect.top, 0));
+}
+
+void Painter::endParts() {
+    glEnable(GL_DEPTH_TEST);
+    glDisable(GL_BLEND);
+    glDisable(GL_SCISSOR_TEST);
 }

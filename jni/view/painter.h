@@ -7,6 +7,7 @@
 #include <array>
 
 #include "jni/view/matrix.h"
+#include "platform/types.h"
 
 // Where a thing lies before the eye, which stands at 200 on the z axis. At a depth of z one pixel of the screen is
 // unitsAt(z) wide.
@@ -61,6 +62,10 @@ public:
         float degrees = 0;
     };
     void drawEdit(const Quad& quad, const EditedPart& part, const Spot& spot);
+    // Around parts, each of which covers those before it. The rectangle is in pixels of the surface.
+    void beginParts(const __tag_rect& clip);
+    void clip(const __tag_rect& rect);
+    void endParts();
 
 private:
     void drawQuad(GLuint position, GLuint textureCoordinate, const Quad& quad, bool mirrored);
@@ -75,6 +80,7 @@ private:
     } m_edit{};
 
     Matrix m_eye{};  // projection and view
+    int m_height = 0;
     GLuint m_white = 0, m_shadow = 0, m_highlight = 0;
     bool m_isSetUp = false;
 };

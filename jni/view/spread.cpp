@@ -49,6 +49,9 @@ void drawSpread(const Canvas& canvas, int32_t position) {
     const Spread spread = spreadAt(canvas.book, position);
     drawPlace(canvas, spread.left, kLeftHalf);
     drawPlace(canvas, spread.right, kRightHalf);
+}
+
+void drawGutter(const Canvas& canvas, int32_t position) {
     if (!canvas.book.butterfly && position > 0 && position < canvas.book.pages)
         canvas.painter.drawShadow(canvas.layout.shadowQuad, {0, canvas.layout.pageY, kTurningDepth});
 }

@@ -55,5 +55,5 @@ struct Canvas {
 
 enum HalfOfSpread { kLeftHalf = -1, kRightHalf = 1 };
 void drawPlace(const Canvas& canvas, const Place& place, HalfOfSpread half);
-// With the shadow in its gutter.
 void drawSpread(const Canvas& canvas, int32_t position);
+void drawGutter(const Canvas& canvas, int32_t position);

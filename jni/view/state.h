@@ -8,6 +8,7 @@
 
 #include "jni/events.h"
 #include "jni/provider/provider.h"
+#include "jni/view/edit.h"
 #include "jni/view/grid.h"
 #include "jni/view/turn.h"
 #include "jni/view/view.h"
@@ -17,6 +18,7 @@ struct CGLEngine::State final : IPageTextures {
         : listener(std::move(listener)), provider(dataProviderCallback, view) {}
 
     GLuint of(int32_t page, GLuint missing) override {
+        if (edit.isLive(page)) return missing;  // the objects come on top
         return mode == kPageView ? provider.GetTexture(page, missing) : provider.GetThumbnailTexture(page, missing);
     }
     Canvas canvas() { return {painter, layout, book, *this}; }
@@ -31,6 +33,18 @@ struct CGLEngine::State final : IPageTextures {
         startTurn(kNoTurn);
         events.add(kEventPageShown, book.reported(position), position >= book.last());
     }
+
+    // Of a page or cover on the screen.
+    __tag_rect rectOf(const Place& place, HalfOfSpread half) const {
+        const bool isCover = place.kind == Place::kCover;
+        const int32_t width = (workspace.right - workspace.left) / 2 - (isCover ? 0 : toI32(coverDistX));
+        const int32_t aside = toI32(coverDistY);
+        const int32_t middle = toI32(surface.width) / 2, top = workspace.top - (isCover ? aside : 0);
+        const int32_t bottom = workspace.bottom - (isCover ? aside : 2 * aside);
+        return half == kLeftHalf ? __tag_rect{middle - width, top, middle, bottom}
+                                 : __tag_rect{middle, top, middle + width, bottom};
+    }
+
     // Tells the provider what is on the screen.
     void showPagesAround() {
         if (mode == kPageView) {
@@ -57,6 +71,8 @@ struct CGLEngine::State final : IPageTextures {
     uint32_t turnTime = 1500;  // nothing asks for it
     // The front cover is shown before the other first pages are there.
     bool firstPageReady = false;
+
+    EditMode edit;
 
     GridSettings gridSettings;
     Grid grid{book};

@@ -21,7 +21,7 @@ Quad turningSheet(Extent size, float degrees) {
 }
 
 // A cover that has just been opened, or is nearly closed, lifts the shadow's corner on its side.
-void drawGutter(const Canvas& canvas, int32_t lower, int32_t upper, float degrees) {
+void drawTurningGutter(const Canvas& canvas, int32_t lower, int32_t upper, float degrees) {
     const bool opensFront = lower == 0, closesBack = upper == canvas.book.pages;
     if ((opensFront && degrees <= 120) || (closesBack && degrees >= 60)) return;
     Quad quad = canvas.layout.shadowQuad;
@@ -53,5 +53,5 @@ void drawTurn(const Canvas& canvas, int32_t lower, int32_t upper, float degrees)
     canvas.painter.draw(turningSheet(isCover ? layout.turningCover : layout.turningPage, degrees),
                         canvas.textureOf(degrees < 90 ? below.right : above.left),
                         {0, isCover ? layout.coverY : layout.pageY, kTurningDepth});
-    if (!canvas.book.butterfly) drawGutter(canvas, lower, upper, degrees);
+    if (!canvas.book.butterfly) drawTurningGutter(canvas, lower, upper, degrees);
 }

@@ -52,6 +52,7 @@ void CGLEngine::DrawFrame() {
     State& s = *m_state;
     EventsToSend events(s.listener);
     if (drawFrame(events) == Grid::kMovePage) movePage();
+    prepareObjects();
 }
 
 Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
@@ -80,16 +81,25 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
 
 void CGLEngine::drawPages(EventsToSend& events) {
     State& s = *m_state;
+    if (s.edit.isLeaving() && !s.edit.isAwaiting()) {
+        s.provider.deleteEditTexture();
+        s.edit.end();
+        events.add(kEventEditLeft);
+    }
     s.painter.begin();
-    if (s.isTurning())
+    if (s.isTurning() && !s.edit.isAwaiting()) {
         drawTurnedPages(events);
-    else
+    } else {
         drawSpread(s.canvas(), s.position);
+        drawEditedPages();
+        drawGutter(s.canvas(), s.position);
+    }
     s.painter.end();
 }
 
 void CGLEngine::drawTurnedPages(EventsToSend& events) {
     State& s = *m_state;
+    s.edit.showOther();
     const uint32_t now = g_viewClock.load()();
     if (!s.turnHasStarted) s.turnStart = now;
     s.turnHasStarted = true;
@@ -164,6 +174,7 @@ void CGLEngine::DataLoaded(int32_t code, int32_t argument, const char16_t* text)
     }
     EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
+    s.edit.arrived(code);
     if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
     if (!s.provider.IsPrepareCache()) return events.add(kEventRedraw);
     if (code == kNoticeFirstPagesReady && argument == 1) {
@@ -186,6 +197,7 @@ void CGLEngine::CloseBook() {
     s.position = 0;
     s.mode = kPageView;
     s.grid.close();
+    s.edit.end();
     s.startTurn(kNoTurn);
     s.firstPageReady = false;
 }
@@ -325,10 +337,12 @@ void CGLEngine::SetPlayMode(PlayMode mode) {
 }
 
 int32_t CGLEngine::SeekTo(int32_t page) {
+    EditInvalidatePage();
     State& s = *m_state;
     EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
     s.position = s.book.positionOf(page);
+    s.edit.showOther();
     s.startTurn(kNoTurn);
     events.add(kEventPageShown, s.book.reported(s.position), s.position >= s.book.last());
     events.add(kEventRedraw);
@@ -344,7 +358,8 @@ void CGLEngine::doExitGL() {
 
 // --- Gestures
 
-int32_t CGLEngine::OnScroll(int32_t action, float, float, float, float, float, float dy) {
+int32_t CGLEngine::OnScroll(int32_t action, float x1, float y1, float x2, float y2, float dx, float dy) {
+    if ((action & kScrollKinds) == kScrollObject) return dragPhoto(action, x1, y1, x2, y2, dx, dy);
     State& s = *m_state;
     EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
@@ -376,6 +391,7 @@ int32_t CGLEngine::OnShowPress(float x, float y) {
 }
 
 int32_t CGLEngine::OnClick(float x, float y) {
+    if (IsEditState()) return clickText(x, y);
     State& s = *m_state;
     EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
@@ -406,6 +422,7 @@ int32_t CGLEngine::OnDragOver(int32_t, int32_t) { return IsAnimation() ? kNotRea
 // --- The grid
 
 int32_t CGLEngine::EnterMultiPage() {
+    EditInvalidatePage();
     State& s = *m_state;
     EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
@@ -413,6 +430,7 @@ int32_t CGLEngine::EnterMultiPage() {
     if (s.isTurning()) s.endTurn(events);
     s.grid.open(s.position, s.surface, s.gridSettings);
     s.mode = kGridView;
+    s.edit.showOther();
     s.showPagesAround();
     events.add(kEventRedraw);
     return 1;
@@ -437,6 +455,7 @@ int32_t CGLEngine::InsertBlankPage(int32_t page) { return changePages(page, &CDa
 int32_t CGLEngine::RemovePage(int32_t page) { return changePages(page, &CDataProvider::RemovePage); }
 
 int32_t CGLEngine::changePages(int32_t page, bool (CDataProvider::*change)(int32_t)) {
+    EditInvalidatePage();
     State& s = *m_state;
     if (page < 0) {
         const CSimpleLock guard(&s.lock);
@@ -449,6 +468,7 @@ int32_t CGLEngine::changePages(int32_t page, bool (CDataProvider::*change)(int32
     s.book.pages = s.provider.GetPageNum();
     if (wasLast || s.position > s.book.last()) s.position = std::max(s.book.last(), s.book.first());
     s.grid.keepScroll();
+    s.edit.showOther();
     events.add(kEventRedraw);
     return 1;
 }

@@ -11,6 +11,9 @@
 //     turn          the page between two spreads. Both directions are one picture
 //     grid          cells, scrolling, flinging, dragging, and the way in and out; no GL
 //     grid_drawing  the grid's frame
+//     edit          which pages are changed, and which pictures are awaited; no GL
+//     edit_drawing  an edited page, object by object
+//     editing       edit mode: its gestures, its beginning and its end
 //     state         all that the view holds
 //
 // Threads and locks (jni/project_lock.h has the order): the view's lock guards everything here, also the flags of grid
@@ -144,6 +147,15 @@ private:
     bool isMoving() const;
     void movePage();
     int32_t changePages(int32_t page, bool (CDataProvider::*change)(int32_t));
+
+    void drawEditedPages();
+    // These wait for the project lock as well.
+    void prepareObjects();
+    int32_t clickText(float x, float y);
+    int32_t dragPhoto(int32_t action, float x1, float y1, float x2, float y2, float dx, float dy);
+    struct Touch;  // a point of a page
+    bool touch(float x, float y, Touch& touched);
+    void markChanged(int32_t page);
 
     struct State;  // the classes of this folder, and the provider
     std::unique_ptr<State> m_state;

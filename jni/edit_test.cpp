@@ -1,0 +1,134 @@
+// Changing the pages of an album with the fingers.
+
+#include <gtest/gtest.h>
+
+#include "jni/test_album.h"
+
+#ifdef ZEL_SCREEN
+
+namespace {
+
+constexpr int32_t kDrag = kScrollObject;
+constexpr int32_t kStart = kDrag | int32_t{kGestureStart}, kMove = kDrag | int32_t{kGestureMove},
+                  kEnd = kDrag | int32_t{kGestureEnd};
+
+double difference(const Picture& a, const Picture& b) {
+    double sum = 0;
+    for (size_t i = 0; i < a.samples.size(); ++i) sum += std::abs(a.samples[i] - b.samples[i]);
+    return sum / a.samples.size();
+}
+
+struct EditedAlbum : AlbumOnScreen {
+    explicit EditedAlbum(BookSetup setup = plainAlbum()) : AlbumOnScreen(std::move(setup)) {
+        EXPECT_GT(create(), 0);
+        settle();
+    }
+    // Until nothing more arrives.
+    Picture settle() {
+        Picture last = picture();
+        for (int same = 0; same < 20;) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            Picture now = picture();
+            same = now.samples == last.samples ? same + 1 : 0;
+            last = std::move(now);
+        }
+        return last;
+    }
+    Picture openAt(int page) {
+        album->SeekTo(page);
+        return settle();
+    }
+    void drag(float x, float y, float dx, float dy) {
+        album->OnScroll(kStart, x, y, x, y, 0, 0);
+        album->OnScroll(kMove, x, y, x + dx, y + dy, -dx, -dy);
+        album->OnScroll(kEnd, x + dx, y + dy, x + dx, y + dy, 0, 0);
+    }
+    // Ends edit mode, and answers the picture of the pages that were drawn anew.
+    Picture leave() {
+        events->take();
+        album->ExitEdit();
+        for (int frame = 0; frame < 1000; ++frame) {
+            this->frame();
+            for (const std::string& line : events->take())
+                if (line.starts_with("6001")) return picture();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        ADD_FAILURE() << "edit mode does not end";
+        return picture();
+    }
+};
+
+}  // namespace
+
+TEST(EditedPages, LookTheSameObjectByObject) {
+    for (const BookKind kind : {BookKind::Printed, BookKind::LayFlat, BookKind::Hard}) {
+        BookSetup setup = plainAlbum(kind, 8);
+        setup.cellsFillPage = false;
+        EditedAlbum book(setup);
+        for (const int page : {0, 4}) {
+            SCOPED_TRACE("kind " + std::to_string(int(kind)) + ", page " + std::to_string(page));
+            const Picture before = book.openAt(page);
+            book.album->EntryEdit();
+            for (const float x : {320.f, 960.f}) book.drag(x, 400, 0, 0);
+            const Picture edited = book.picture();
+            EXPECT_LE(difference(edited, before), 1);
+            EXPECT_LE(difference(book.leave(), before), 0.1);
+        }
+    }
+}
+
+TEST(EditedPages, ShowAChangeAtOnceAndAfterwards) {
+    EditedAlbum book;
+    const Picture before = book.openAt(4);
+    book.album->EntryEdit();
+    book.drag(320, 400, 60, 0);
+    const Picture moved = book.picture();
+    EXPECT_GT(difference(moved, before), 0.5);
+    book.album->OnMultiTouchBegin(300, 400, 400, 400);
+    for (int step = 0; step < 50; ++step) book.album->OnMultiTouchMove(300, 400, 400, 400, 1, 0.6);
+    book.album->OnMultiTouchEnd(300, 400, 400, 400, 1, 0);
+    const Picture turned = book.picture();
+    EXPECT_GT(difference(turned, moved), 0.5);
+    EXPECT_LE(difference(book.leave(), turned), 1);
+
+    const std::string saved = book.folder / "saved.qrv";
+    book.album->SaveAs(wide(saved));
+    book.reload(saved);
+    EXPECT_LE(difference(book.openAt(4), turned), 1);
+}
+
+TEST(EditedPages, TakeAPhotoThatIsDropped) {
+    EditedAlbum book;
+    book.openAt(4);
+    EXPECT_EQ(false, false);
+    book.album->EntryEdit();
+    book.album->OnDragDrop(book.photos[10], 960, 400);
+    const auto isThere = [&](const Picture& picture) { return book.showsPage(picture, 640, BookFiles::colorOf(10)); };
+    EXPECT_TRUE(isThere(book.picture()));
+    EXPECT_TRUE(isThere(book.leave()));
+    EXPECT_EQ(book.album->GetUserPhotoCount(), 21);
+}
+
+TEST(EditedPages, AreDrawnBeforeThePageTurns) {
+    EditedAlbum book;
+    book.openAt(4);
+    book.album->EntryEdit();
+    book.album->OnDragDrop(book.photos[10], 960, 400);
+    SteppedClock clock;
+    book.album->SeekToNext();
+    book.events->take();
+    while (book.events->take().empty()) {
+        book.frame();
+        clock.step(50);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    EXPECT_EQ(book.album->GetPos(), 6);
+    book.album->SeekTo(4);
+    book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(10), "after the turn");
+    // Edit mode goes on, with the pages that are shown now.
+    book.album->OnDragDrop(book.photos[12], 320, 400);
+    EXPECT_TRUE(book.showsPage(book.picture(), 0, BookFiles::colorOf(12)));
+    book.leave();
+}
+
+#endif
