@@ -1,4 +1,4 @@
-// Inserting, removing and moving pages. Each textures goes wherever its page goes, before anybody else sees the book.
+// Inserting, removing and moving pages. Their textures move along before anybody else sees the book.
 
 #include <algorithm>
 
@@ -61,7 +61,7 @@ template <class Change>
 void CDataProvider::Rooms::renumber(int32_t more, Change change) {
     const CSimpleLock guard(&lock);
     for (TextureStore* store : stores) change(*store);
-    queue.count += more;
+    queue.setCount(queue.count + more);
     lookAround();
 }
 

@@ -58,7 +58,7 @@ void CDataProvider::SetProject(IKv4Prj* project) {
 
 void CDataProvider::SetPageNum(int32_t count) {
     const CSimpleLock guard(&m_textureLock);
-    m_rooms->queue.count = std::max(count, 0);
+    m_rooms->queue.setCount(std::max(count, 0));
     for (TextureStore* store : m_rooms->stores) store->setCount(count);
 }
 

@@ -42,6 +42,11 @@ struct TaskQueue {
     bool preparing = true;  // only the first few pages
     PageRange visible;
 
+    void setCount(int32_t pages) {
+        count = pages;
+        if (visible.isKnown()) visible = clipped(visible.first, visible.last);
+    }
+
     // In order, and inside the book.
     PageRange clipped(int32_t first, int32_t last) const {
         first = std::clamp(first, 0, count);

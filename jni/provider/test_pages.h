@@ -14,19 +14,24 @@
 #include "testing/book.h"
 
 // What a texture holds: the context only reads what it can draw on.
-inline Picture pictureOf(GLuint texture, int width, int height) {
+inline Picture pictureOf(GLuint texture, int width, int height, int left = 0, int top = 0) {
     Picture pixels(width, height, 4), picture(width, height);
     GLuint target = 0;
     glGenFramebuffers(1, &target);
     glBindFramebuffer(GL_FRAMEBUFFER, target);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
     EXPECT_EQ(glCheckFramebufferStatus(GL_FRAMEBUFFER), GLenum(GL_FRAMEBUFFER_COMPLETE));
-    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.samples.data());
+    glReadPixels(left, top, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.samples.data());
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
     glDeleteFramebuffers(1, &target);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) std::copy_n(pixels.at(x, y), 3, picture.at(x, y));
     return picture;
+}
+
+inline Rgb pixelOf(GLuint texture, int x, int y) {
+    const Picture pixel = pictureOf(texture, 1, 1, x, y);
+    return {pixel.samples[0], pixel.samples[1], pixel.samples[2]};
 }
 
 class ProvidedBook : public BookShop {

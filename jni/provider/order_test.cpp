@@ -1,0 +1,120 @@
+// What needs no context: which page is drawn next, which one it is in the document, and where its texture goes.
+
+#include <gtest/gtest.h>
+
+#include "jni/provider/face_scheduler.h"
+#include "jni/provider/page_geometry.h"
+#include "jni/provider/task_queue.h"
+#include "jni/provider/texture_store.h"
+
+using Pages = std::vector<int32_t>;
+
+TEST(TaskQueue, DrawsTheCoversThenWhatIsVisibleThenWhatIsNear) {
+    struct Case {
+        const char* why;
+        TaskQueue queue;
+        Pages expected;
+    };
+    const Case cases[] = {
+        {"the first pages of a closed book", {24, false, true, {0, 1}}, {0, 1, 2}},
+        {"the first pages of an open one", {24, false, true, {1, 3}}, {0, 1, 2, 3, 4}},
+        {"in the middle", {24, false, false, {9, 11}}, {0, 1, 22, 23, 9, 10, 11, 8, 12, 7, 13, 6, 14, 5}},
+        {"nothing but covers", {4, false, false, {1, 3}}, {0, 1, 2, 3}},
+        {"the last page", {24, false, false, {24, 24}}, {0, 1, 22, 23, 21, 20, 19}},
+        {"whole spreads", {24, true, false, {10, 12}}, {0, 1, 22, 23, 10, 11, 12, 9, 13, 8, 14, 7, 15, 6}},
+        {"nothing is visible yet", {24, false, true, {}}, {}},
+    };
+    for (const auto& [why, queue, expected] : cases) {
+        Pages drawn;
+        queue.visitPages([&](int32_t page) { return drawn.push_back(page), false; });
+        EXPECT_EQ(drawn, expected) << why;
+    }
+    Pages thumbnails;
+    TaskQueue{8, false, false, {3, 5}}.visitThumbnails([&](int32_t page) { return thumbnails.push_back(page), false; });
+    EXPECT_EQ(thumbnails, (Pages{3, 4, 5, 2, 6, 1, 7, 0}));
+}
+
+TEST(PageMap, FindsThePagesOfEachKindOfBook) {
+    struct Case {
+        const char* why;
+        PageMap map;
+        Pages documentPages;  // of each view page
+    };
+    const Case cases[] = {
+        {"a printed cover is one sheet", {PageMap::Kind::PrintedCover, 5}, {0, 1, 2, 3, 4, 0}},
+        {"a hard cover has no page at the last place but one", {PageMap::Kind::BackCover, 5}, {0, 1, 2, 3, -1, 4}},
+        {"spreads", {PageMap::Kind::Spreads, 3}, {0, 0, 1, 1, 2, 2}},
+    };
+    for (const auto& [why, map, documentPages] : cases) {
+        ASSERT_EQ(map.viewPageCount(), std::ssize(documentPages)) << why;
+        for (int32_t page = -1; page <= map.viewPageCount(); ++page) {
+            const bool exists = page >= 0 && page < map.viewPageCount();
+            const int32_t index = map.documentPageOf(page);
+            EXPECT_EQ(index, exists ? documentPages[page] : kNoPage) << why << ", " << page;
+            EXPECT_EQ(map.viewPagesOf(index).has(page), index != kNoPage) << why << ", " << page;
+        }
+    }
+}
+
+TEST(TextureStore, MovesTexturesWithTheirPages) {
+    DiscardedTextures discarded;
+    TextureStore store(discarded);
+    store.setCount(6);
+    for (int32_t page = 0; page < 6; ++page) store.find(page)->name = static_cast<GLuint>(10 + page);
+    const auto names = [&] {
+        std::vector<GLuint> all;
+        for (int32_t page = 0; page < store.count(); ++page) all.push_back(store.nameOf(page));
+        return all;
+    };
+    using Names = std::vector<GLuint>;
+    store.move(4, 1, 1);
+    EXPECT_EQ(names(), (Names{10, 14, 11, 12, 13, 15}));
+    store.move(1, 4, 1);
+    EXPECT_EQ(names(), (Names{10, 11, 12, 13, 14, 15}));
+    store.move(0, 4, 2);
+    EXPECT_EQ(names(), (Names{12, 13, 14, 15, 10, 11}));
+    store.move(4, 0, 2);
+    store.insert(2, 1);
+    EXPECT_EQ(names(), (Names{10, 11, 0, 12, 13, 14, 15}));
+    store.remove(1, 2);
+    EXPECT_EQ(names(), (Names{10, 12, 13, 14, 15}));
+}
+
+TEST(TextureStore, DropsPicturesThatAreOutOfDateWhenTheyArrive) {
+    DiscardedTextures discarded;
+    TextureStore store(discarded);
+    store.setCount(1);
+    const PageTexture& page = *store.find(0);
+    const auto draw = [&](int32_t width, auto&& meanwhile) {
+        store.begin(0);
+        EXPECT_FALSE(page.isDue());
+        meanwhile();
+        return store.put(0, PagePixels(width, 1));
+    };
+    EXPECT_FALSE(draw(1, [&] { store.invalidate(0); }));
+    EXPECT_TRUE(page.isDue());
+    EXPECT_TRUE(draw(2, [] {}));
+    EXPECT_FALSE(page.isDue());
+
+    EXPECT_FALSE(draw(3, [&] { store.invalidate(0); }));
+    EXPECT_TRUE(page.isDue());
+    EXPECT_EQ(page.pixels.width(), 2) << "the old picture stays until the new one is there";
+    EXPECT_TRUE(draw(0, [] {}));
+    EXPECT_FALSE(page.isDue()) << "a page that can't be drawn is not tried again and again";
+    EXPECT_EQ(page.pixels.width(), 2);
+    store.retryFailed();
+    EXPECT_TRUE(page.isDue());
+}
+
+TEST(FaceTasks, TakeTheOldestPhotoInSight) {
+    FaceTasks tasks;
+    tasks.add(u"seen before", kFacesInSight);
+    tasks.add(u"both times", kFacesInSight);
+    tasks.lowerAll();
+    tasks.add(u"near", kFacesNearby);
+    tasks.add(u"in sight", kFacesInSight);
+    tasks.add(u"both times", kFacesInSight);
+    std::vector<std::u16string> order;
+    while (const auto photo = tasks.take()) order.push_back(*photo);
+    EXPECT_EQ(order, (std::vector<std::u16string>{u"both times", u"in sight", u"near", u"seen before"}));
+}
