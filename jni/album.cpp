@@ -250,7 +250,9 @@ std::shared_ptr<CGLEngine> CDodiv::InitGLEngine() {
                 place.bottom);
     }
     const __tag_size cell = shown->GetCellSize();
-    if (m_framework->GetThumbnailDisplaySize(cell.cx / 2, cell.cy, &size)) shown->SetThumbnailSize(size.cx, size.cy);
+    // A sheet of a lay-flat book shows as two pages.
+    const int32_t sheetWidth = m_butterfly ? cell.cx : cell.cx / 2;
+    if (m_framework->GetThumbnailDisplaySize(sheetWidth, cell.cy, &size)) shown->SetThumbnailSize(size.cx, size.cy);
     shown->SetProject(m_framework->GetCurPrj(), m_pageCount);
     return shown;
 }
