@@ -42,6 +42,14 @@ public:
         provider = std::make_unique<CDataProvider>(&ProvidedBook::hear, this);
         show(create());
     }
+    // With other photos, and somebody who knows their faces.
+    ProvidedBook(BookSetup setup, const Picture& photo, FaceListenerPtr faces) : BookShop(std::move(setup)) {
+        for (const CQuvStringW& file : photos) writePhoto(toUtf8(file.View()), photo);
+        provider = std::make_unique<CDataProvider>(&ProvidedBook::hear, this);
+        provider->SetFaceDetectListener(faces);
+        m_faces = std::move(faces);
+        show(create());
+    }
     ~ProvidedBook() {
         provider.reset();
         const ProjectGuard guard;
@@ -52,6 +60,7 @@ public:
     void show(IKv4BookPrj* book) {
         const ProjectGuard guard;
         provider->CloseBook();
+        book->GetPePrj()->SetFaceDetector(m_faces.get());
         butterfly = book->IsButterflyBinding();
         __tag_size size{}, distance{};
         EXPECT_TRUE(framework->GetDisplaySize(1280, 800, &size, &distance, butterfly));
@@ -98,6 +107,7 @@ private:
         self->m_heard.push_back(code);
     }
 
+    FaceListenerPtr m_faces;
     std::mutex m_mutex;
     std::vector<int32_t> m_heard;
 };

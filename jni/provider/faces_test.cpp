@@ -1,0 +1,101 @@
+// Photos are placed by their faces, whoever finds them.
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+
+#include "jni/provider/test_pages.h"
+
+#ifdef ZEL_SCREEN
+
+namespace {
+
+constexpr __tag_rect kFace = {450, 300, 550, 400};
+std::atomic<int> g_searches;
+
+}  // namespace
+
+// A detector that finds this one face in any photo, and takes its time. It stands in for the engine's.
+namespace ProjectEngine {
+
+struct _tagFD_DOSTEP_INFO {
+    __tag_rect* faces;
+    int32_t* count;
+    int steps = 0;
+};
+FaceDetectHandle PE_FaceDetectStart(const char16_t*, __tag_rect* faces, int32_t, int32_t* count) {
+    ++g_searches;
+    return new _tagFD_DOSTEP_INFO{faces, count};
+}
+Result PE_FaceDetectDostep(FaceDetectHandle detection) {
+    if (++detection->steps < 5) return kOk;
+    detection->faces[0] = kFace;
+    *detection->count = 1;
+    return kFinished;
+}
+void PE_FaceDetectEnd(FaceDetectHandle detection) { delete detection; }
+
+}  // namespace ProjectEngine
+
+namespace {
+
+class Application : public IFaceListener {
+public:
+    explicit Application(bool knows) : m_known(knows) {}
+
+    bool DetectFaces(const char16_t*, const __tag_rect** faces, int32_t* count) override {
+        ++asked;
+        *faces = &kFace;
+        *count = 1;
+        return m_known;
+    }
+    Result AddFaceInfo(const char16_t*, const __tag_rect*, int32_t count) override {
+        m_known = count > 0;
+        return kOk;
+    }
+    bool IsFacesDetectDone(const char16_t*) override { return m_known; }
+
+    std::atomic<int> asked = 0;
+
+private:
+    std::atomic<bool> m_known;
+};
+
+// Red above blue: in the middle both show, around the face only red.
+Picture tallPhoto() { return quartersPicture(1000, 2000, {kRed, kRed, kBlue, kBlue}); }
+
+}  // namespace
+
+TEST(Faces, PlaceThePhotosOnEveryPageThatShowsThem) {
+    struct Case {
+        const char* why;
+        BookKind kind;
+        bool applicationKnows, enabled;
+        Rgb below;
+    };
+    const Case cases[] = {
+        {"the application finds the face", BookKind::Printed, true, true, kRed},
+        {"the engine finds it", BookKind::Printed, false, true, kRed},
+        {"the engine finds it on a spread", BookKind::LayFlat, false, true, kRed},
+        {"nobody is asked", BookKind::Printed, true, false, kBlue},
+    };
+    for (const auto& [why, kind, applicationKnows, enabled, below] : cases) {
+        SCOPED_TRACE(why);
+        const auto application = std::make_shared<Application>(applicationKnows);
+        ProvidedBook book({.kind = kind, .photos = 7, .cellsFillPage = true}, tallPhoto(), application);
+        g_searches = 0;
+        book.provider->EnableFaceDetection(enabled);
+        book.provider->SetVisiblePages(3, 5);
+        for (const int page : {2, 3, 4, 5}) {
+            const auto isBelow = [&] {
+                const GLuint texture = book.provider->GetTexture(page, ProvidedBook::kMissing);
+                return texture && hasColor(pictureOf(texture, 1, 1, 300, book.height - 20), 0, 0, below);
+            };
+            EXPECT_TRUE(book.eventually(isBelow)) << page;
+        }
+        EXPECT_EQ(application->asked > 0, enabled);
+        EXPECT_EQ(g_searches > 0, enabled && !applicationKnows);
+    }
+}
+
+#endif
