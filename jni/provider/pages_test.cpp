@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Kv4Prj/framework/test_pages.h"
 #include "jni/provider/test_pages.h"
 
 #ifdef ZEL_SCREEN
@@ -45,6 +46,53 @@ TEST(ProvidedPages, ShowTheBookWhereverItIsOpen) {
             }
         }
         EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+    }
+}
+
+TEST(ProvidedPages, ArriveAlsoWithBadPhotos) {
+    ProvidedBook book({.photos = 7, .cellsFillPage = true});
+    const auto fileOf = [&](int photo) { return toUtf8(book.photos[photo].View()); };
+    const std::string whole = readFile(fileOf(2));
+    for (const bool fromTheStart : {false, true}) {
+        std::filesystem::remove(fileOf(1));
+        writeFile(fileOf(2), whole.substr(0, whole.size() / 2));
+        writeFile(fileOf(3), readFile(ZEL_FIXTURES "/cmyk_header.jpg"));
+        writeFile(fileOf(4), "no photo at all");
+        if (fromTheStart) book.show(book.create());
+        for (int page = 2; page < book.provider->GetPageNum() - 2; ++page) {
+            book.provider->SetVisiblePages(page - 1, page + 1);
+            EXPECT_TRUE(book.arrives(page)) << page << (fromTheStart ? " from the start" : "");
+        }
+        EXPECT_TRUE(shows(book.pageAt(fromTheStart ? 0 : 6), fromTheStart ? 0 : 5));
+    }
+}
+
+TEST(ProvidedPages, BringTheCoverFile) {
+    for (const BookKind kind : {BookKind::Printed, BookKind::Hard, BookKind::LayFlat}) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        ProvidedBook book({.kind = kind, .photos = 7, .cellsFillPage = true});
+        const std::string cover = book.folder / "the \U0001F600 cover.jpg";
+        const auto prepared = [&] { return !book.provider->IsPrepareCache(); };
+        const auto exists = [&] { return std::filesystem::exists(cover); };
+        book.provider->SetCoverName(cover.c_str());
+        book.provider->SetVisiblePages(0, 1);
+        ASSERT_TRUE(book.eventually(prepared));
+        ASSERT_TRUE(exists());
+        const Picture front = readPhoto(cover);
+        if (kind != BookKind::LayFlat) {
+            EXPECT_LT(meanDistance(front, book.pageAt(0)), 2);
+        }
+
+        // One that is there is the application's own, until the page changes.
+        writeFile(cover, "mine");
+        book.show(book.book());
+        book.provider->SetVisiblePages(0, 1);
+        ASSERT_TRUE(book.eventually(prepared));
+        EXPECT_EQ(readFile(cover), "mine");
+        book.provider->InvalidatePage(0);
+        EXPECT_FALSE(exists() && readFile(cover) == "mine");
+        ASSERT_TRUE(book.eventually(exists));
+        EXPECT_EQ(readPhoto(cover), front);
     }
 }
 
