@@ -32,6 +32,11 @@ enum DodivEventCode : int32_t {
 
 enum ClickedText : int32_t { kCoverTitle = 1, kCoverText = 2, kPageText = 3 };
 
+// OnScroll's action is a kind and a phase.
+enum ScrollKind : int32_t { kScrollGrid = 0x000, kScrollObject = 0x100, kScrollNothing = 0x200, kScrollKinds = 0xF00 };
+// Also OnDrag's action.
+enum GesturePhase : int32_t { kGestureStart = 0, kGestureMove = 1, kGestureEnd = 2, kGesturePhases = 0xF };
+
 struct IAlbumListener {
     // On any thread, and never under a lock: the handler may call whatever it likes, also the album's end. The text is
     // lent, and null where the event has none.

@@ -11,7 +11,6 @@
 #include "Kv4Prj/objects/objects.h"
 #include "jni/project_lock.h"
 #include "jni/provider/rooms.h"
-#include "jni/view/view.h"
 
 using namespace ProjectEngine;
 

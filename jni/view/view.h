@@ -38,11 +38,6 @@ inline std::atomic<uint32_t (*)()> g_viewClock{MGetCurTimeStamp};
 enum PlayMode : int32_t { kNoTurn = 0, kTurnNext = 1, kTurnPrevious = 2 };
 enum ViewMode : int32_t { kPageView = 1, kGridView = 2 };
 
-// OnScroll's action is a kind and a phase.
-enum ScrollKind : int32_t { kScrollGrid = 0x000, kScrollObject = 0x100, kScrollNothing = 0x200, kScrollKinds = 0xF00 };
-// Also OnDrag's action.
-enum GesturePhase : int32_t { kGestureStart = 0, kGestureMove = 1, kGestureEnd = 2, kGesturePhases = 0xF };
-
 class CGLEngine {
 public:
     explicit CGLEngine(AlbumListenerPtr listener);
