@@ -7,9 +7,9 @@
 // The door of the JPEG codec. Nearly everybody reaches it through the component manager (kJpegDecoder, kJpegEncoder,
 // kJpegEditor). The two create functions here hand out the bare cores: their tables convert no result codes.
 
-// For the component manager's store, beside the other shared values: four bytes. With 1, a reduced 4:2:0 photo keeps
-// the colour detail of its file, and kJpegDecoder delivers planes of one size. Else its colours are as fine as half of
-// its light, which shows at every coloured edge.
+// For the component manager's store, beside the other shared values: four bytes. With 1, a reduced 4:2:0 or 4:2:2 photo
+// keeps the colour detail of its file, and kJpegDecoder delivers planes of one size. Else its colours are as fine as
+// half of its light, which shows at every coloured edge.
 inline constexpr uint32_t kSharedJpegKeepChroma = 0x92000008;
 
 struct JpgDecoderInnerTable {

@@ -35,8 +35,8 @@ struct JpegDecoderComponent : ComponentInstance {
     __tag_size size = {};
     JpgSize mcu = {};
     bool rgb = false;
-    uint32_t colorId = 0;
-    bool widensChroma = false;  // a 4:2:0 photo that is delivered with planes of one size
+    uint32_t colorId = 0;      // of what is delivered
+    uint32_t fileColorId = 0;  // of what the file holds, with fewer colours than light
     uint32_t bitsPerPixel = 0;
 
     __tag_rect requested = {};  // in pixels of the picture, as set: it may reach beyond
@@ -145,9 +145,9 @@ void makeOwnIndex(JpgDecoderHandle core) {
 Result readFacts(JpegDecoderComponent& decoder) {
     decoder.colorId = colorIdOf(decoder.core);
     if (!decoder.colorId) return kUnsupported;
-    decoder.widensChroma =
-        decoder.colorId == kOldYuvPlanar22 && sharedValue<uint32_t>(decoder.manager, kSharedJpegKeepChroma) != 0;
-    if (decoder.widensChroma) {
+    decoder.fileColorId = decoder.colorId;
+    if (coreValue<JpgSampling>(decoder.core, kJpgDecSampling) <= kJpg422 &&
+        sharedValue<uint32_t>(decoder.manager, kSharedJpegKeepChroma)) {
         constexpr uint32_t kOn = 1;
         zjlJpgDecoderSetProp(decoder.core, kJpgDecKeepChroma, &kOn, sizeof kOn);
         decoder.colorId = kOldYuvPlanar11;
@@ -321,19 +321,39 @@ Result setProp(MComponentHandle component, uint32_t id, void* value, int32_t siz
 
 // What the core writes.
 uint32_t coreColorOf(const JpegDecoderComponent& decoder) {
-    return decoder.widensChroma && decoder.reduction == 1 ? kOldYuvPlanar22 : decoder.colorId;
+    return decoder.reduction == 1 ? decoder.fileColorId : decoder.colorId;
 }
 
-// At full size there is no more colour detail than the file has. Backwards, so that each sample is read before its
-// place is taken.
-void doubleInPlace(uint8_t* plane, int32_t pitch, int32_t width, int32_t height) {
+// Four samples, each of them twice.
+uint64_t doubled(uint32_t samples) {
+    uint64_t bytes = samples;
+    bytes = (bytes | bytes << 16) & 0x0000FFFF0000FFFF;
+    bytes = (bytes | bytes << 8) & 0x00FF00FF00FF00FF;
+    return bytes | bytes << 8;
+}
+
+// From right to left: `to` may begin where `from` does.
+void widenRow(uint8_t* to, const uint8_t* from, int32_t width) {
+    int32_t left = width / 2;
+    if (width % 2) to[width - 1] = from[left];
+    for (; left % 4; --left) to[2 * left - 1] = to[2 * left - 2] = from[left - 1];
+    for (; left > 0; left -= 4) {
+        uint32_t samples;
+        std::memcpy(&samples, from + left - 4, sizeof samples);
+        const uint64_t pairs = doubled(samples);
+        std::memcpy(to + 2 * (left - 4), &pairs, sizeof pairs);
+    }
+}
+
+// At full size there is no more colour detail than the file has. From the bottom up, so that each row is read before
+// its place is taken.
+void widenInPlace(uint8_t* plane, int32_t pitch, int32_t width, int32_t height, int32_t rowsForOne) {
     for (int32_t y = height - 1; y >= 0; --y) {
         uint8_t* const to = plane + ptrdiff_t{y} * pitch;
-        const uint8_t* const from = plane + ptrdiff_t{y / 2} * pitch;
-        if (y % 2 == 0 && y + 1 < height)
+        if ((y + 1) % rowsForOne && y + 1 < height)
             std::memcpy(to, to + pitch, static_cast<size_t>(width));
         else
-            for (int32_t x = width - 1; x >= 0; --x) to[x] = from[x / 2];
+            widenRow(to, plane + ptrdiff_t{y / rowsForOne} * pitch, width);
     }
 }
 
@@ -403,7 +423,9 @@ Result decScanlines(MComponentHandle component, uint8_t* const* planes, const in
     const bool cutBottom = decoder.output.bottom * decoder.reduction > decoder.size.cy;
     jpeg::touchUpEdges({coreColorOf(decoder), planes, pitches, decoder.outputSize, lines, cutRight, cutBottom});
     if (coreColorOf(decoder) != decoder.colorId)
-        for (int i = 1; i < 3; ++i) doubleInPlace(planes[i], pitches[i], decoder.outputSize.cx, lines);
+        for (int i = 1; i < 3; ++i)
+            widenInPlace(planes[i], pitches[i], decoder.outputSize.cx, lines,
+                         jpeg::chromaFactors(decoder.fileColorId).height);
     return kOk;
 }
 

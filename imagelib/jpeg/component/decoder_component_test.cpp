@@ -223,8 +223,9 @@ TEST(JpegDecoderComponent, KeepsTheColourDetailOfAReducedPhotoWhereTheHostWantsI
     const Manager manager, detailed;
     const uint32_t on = 1;
     ZMCM_SetGlobalData(detailed, kSharedJpegKeepChroma, &on, sizeof on);
-    EXPECT_EQ(Decoder(detailed, readFixture("422.jpg")).get<uint32_t>(kPropSourceColor), kOldYuvPlanar21);
-    for (const std::string name : {"420.jpg", "420_progressive.jpg", "scan_per_component.jpg", "420_17x17.jpg"})
+    EXPECT_EQ(Decoder(detailed, readFixture("440.jpg")).get<uint32_t>(kPropSourceColor), kOldYuvPlanar12);
+    for (const std::string name : {"420.jpg", "420_progressive.jpg", "scan_per_component.jpg", "420_17x17.jpg",
+                                   "422.jpg", "422_progressive.jpg", "422_17x17.jpg"})
         for (const int32_t reduction : {1, 2, 4, 8}) {
             SCOPED_TRACE(name + " at 1/" + std::to_string(reduction));
             Decoder kept(detailed, readFixture(name)), plain(manager, readFixture(name)),
@@ -237,13 +238,17 @@ TEST(JpegDecoderComponent, KeepsTheColourDetailOfAReducedPhotoWhereTheHostWantsI
             };
             reduce(kept, reduction), reduce(plain, reduction), reduce(larger, std::max(reduction / 2, 1));
             const Planes planes(kept), light(plain), colours(larger);
+            const auto expected = [&](int plane, int32_t x, int32_t y) {
+                const bool hasAllRows = name.starts_with("422");
+                if (reduction == 1) return +colours.at(plane, x / 2, hasAllRows ? y : y / 2);
+                if (!hasAllRows) return +colours.at(plane, x, y);
+                return (colours.at(plane, x, 2 * y) + colours.at(plane, x, 2 * y + 1) + 1) / 2;
+            };
             // Without the last row and column, which repeat their neighbours.
             for (int32_t y = 0; y < size.cy / reduction - 1; ++y)
                 for (int32_t x = 0; x < size.cx / reduction - 1; ++x) {
                     ASSERT_EQ(planes.at(0, x, y), light.at(0, x, y));
-                    for (const int i : {1, 2})
-                        ASSERT_EQ(planes.at(i, x, y),
-                                  reduction == 1 ? colours.at(i, x / 2, y / 2) : colours.at(i, x, y));
+                    for (const int i : {1, 2}) ASSERT_EQ(planes.at(i, x, y), expected(i, x, y));
                 }
             if (size.cx < 64) continue;
             ASSERT_EQ(kept.set(kPropRegion, __tag_rect{32, 32, 64, 64}), kOk);

@@ -16,7 +16,7 @@ void setScale(JpgDecoder& decoder, int scale) {
     decoder.scale = scale;
     const Frame& frame = decoder.frame();
     for (int i = 0; i < frame.componentCount; ++i)
-        setDequantTable(decoder.dequant[i], frame.quant[frame.components[i].quantTable], decoder.scaleOf(i));
+        setDequantTable(decoder.dequant[i], frame.quant[frame.components[i].quantTable], decoder.scaleAcross(i));
 }
 
 uint32_t streamSize(const Stream& stream) {

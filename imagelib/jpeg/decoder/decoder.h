@@ -42,7 +42,7 @@ inline constexpr JpgDecProperty kJpgDecRgb = 0x100F;          // G uint32_t: 1 w
 inline constexpr JpgDecProperty kJpgDecIndex = 0x1010;        // GS JpgIndexInfo; the decoder keeps the block it answers
 inline constexpr JpgDecProperty kJpgDecStream = 0x1011;       // S MStreamHandle with the same bytes
 inline constexpr JpgDecProperty kJpgDecIndexMemory = 0x1012;  // S uint32_t: makes the finest index of so many bytes
-// S uint32_t: 1 reduces 4:2:0 colours, which are halved in the file, once less than the light: planes of one size.
+// S uint32_t: 1 reduces the colours of 4:2:0 and 4:2:2, which the file has halved, once less: planes of one size.
 inline constexpr JpgDecProperty kJpgDecKeepChroma = 0x1013;
 
 extern "C" {

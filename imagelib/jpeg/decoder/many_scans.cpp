@@ -101,7 +101,7 @@ void readRow(JpgDecoder& decoder, int32_t row) {
     const bool hasData = row < decoder.rowsWithData;
     const auto contributes = [&](const Scan& scan) {
         // An eighth of the size needs the DC coefficients only. Others come for one component at a time.
-        return hasData && (scan.spectralStart == 0 || decoder.scaleOf(scan.components[0].index) < 3);
+        return hasData && (scan.spectralStart == 0 || decoder.scaleAcross(scan.components[0].index) < 3);
     };
     int32_t from = row;
     for (const Scan* scan = decoder.photo.scans; scan; scan = scan->next)

@@ -43,15 +43,16 @@ private:
     BlockOutput(const JpgDecoder& decoder, int component, uint8_t* plane, ptrdiff_t pitch);
 
     uint8_t* address(int32_t column, int32_t row) const {
-        return m_plane + (row - m_top) * m_size * m_pitch + (column - m_left) * m_size;
+        return m_plane + (row - m_top) * m_rows * m_pitch + (column - m_left) * m_size;
     }
     void writeCut(uint8_t* to, int32_t column, int32_t row, int16_t* block, int last) const;
+    void joinRows(uint8_t* samples) const;
 
     uint8_t* m_plane = nullptr;
     ptrdiff_t m_pitch = 0;
     InverseDct m_inverse = nullptr;
     const DequantTable* m_dequant = nullptr;
-    int32_t m_size = 8;                           // of a block's side in the output
+    int32_t m_size = 8, m_rows = 8;               // of a block in the output
     int32_t m_wholeColumns = 0, m_wholeRows = 0;  // blocks wholly inside the picture
     int32_t m_width = 0, m_height = 0;            // of the output
     int32_t m_left = 0, m_top = 0;

@@ -14,7 +14,7 @@ struct Samples {
     explicit Samples(const JpgDecoder& decoder) : scan(*decoder.photo.scans) {
         for (int i = 0; i < scan.componentCount; ++i) {
             outputs[i] = BlockOutput(decoder, scan.components[i].index);
-            keep[i] = kKept[decoder.scaleOf(scan.components[i].index)];
+            keep[i] = kKept[decoder.scaleAcross(scan.components[i].index)];
         }
         hasMissing = scan.componentCount == 2;
         if (hasMissing) missing = BlockOutput::missingPlane(decoder);

@@ -35,12 +35,14 @@ struct JpgDecoder {
     bool rowIsEmpty = true;
 
     const jpeg::Frame& frame() const { return photo.frame; }
-    int scaleOf(int component) const {
-        const bool isHalvedAlready = component > 0 && frame().sampling == kJpg420;
-        return keepsChroma && isHalvedAlready && scale > 0 ? scale - 1 : scale;
-    }
+    // Of the component's columns and rows.
+    int scaleAcross(int component) const { return scale - (sparesHalved(component) && frame().sampling <= kJpg422); }
+    int scaleDown(int component) const { return scale - (sparesHalved(component) && frame().sampling == kJpg420); }
     // Of the only scan.
     jpeg::McuGrid grid() const { return {photo.scans->mcusPerRow, photo.scans->mcuRows, photo.scans->componentCount}; }
+
+private:
+    bool sparesHalved(int component) const { return keepsChroma && component > 0 && scale > 0; }
 };
 
 namespace jpeg {
