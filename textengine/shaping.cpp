@@ -37,10 +37,25 @@ Result Paragraph::shape(std::u16string_view text, const Style& style, Fonts& fon
     ZEL_TRY(findRuns(style, fonts));
     for (Run& run : m_runs) {
         run.glyphs = glyphsOf(run);
-        for (const Glyph& glyph : run.glyphs) m_positions[glyph.cluster + 1] += glyph.advance;
+        addAdvances(run);
     }
     std::partial_sum(m_positions.begin(), m_positions.end(), m_positions.begin());
     return kOk;
+}
+
+// The letters of a ligature share its width, for a line may end between them.
+void Paragraph::addAdvances(const Run& run) {
+    for (auto glyph = run.glyphs.begin(); glyph != run.glyphs.end();) {
+        const size_t first = glyph->cluster;
+        double advance = 0;
+        for (; glyph != run.glyphs.end() && glyph->cluster == first; ++glyph) advance += glyph->advance;
+        const size_t end = glyph == run.glyphs.end() ? run.end : glyph->cluster;
+        const auto isLetter = [&](size_t unit) { return unit == first || m_startsCluster[unit]; };
+        int letters = 0;
+        for (size_t unit = first; unit < end; ++unit) letters += isLetter(unit);
+        for (size_t unit = first; unit < end; ++unit)
+            if (isLetter(unit)) m_positions[unit + 1] += advance / letters;
+    }
 }
 
 Result Paragraph::findRuns(const Style& style, Fonts& fonts) {

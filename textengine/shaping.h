@@ -41,6 +41,7 @@ public:
 
 private:
     Result findRuns(const Style& style, Fonts& fonts);
+    void addAdvances(const Run& run);
     std::vector<Glyph> glyphsOf(const Run& run) const;
 
     std::u16string_view m_text;

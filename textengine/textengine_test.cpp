@@ -124,6 +124,8 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
         EXPECT_NEAR(extent.height, c.lines * kLine, 0.01) << c.why;
     }
     EXPECT_EQ(sumOf(Text("\r\n").coverage({-50, -50, 50, 50})), 0);
+    EXPECT_LT(Text("officeoffice").measure(36).width, 38) << "not even where a ligature is broken";
+    EXPECT_EQ(Text("京n").measure().height, Text("n京").measure().height) << "as high as its highest font";
 }
 
 TEST(TextEngine, AlignsLinesWithinTheWidestAndDrawsTheLastMeasure) {
@@ -145,7 +147,7 @@ TEST(TextEngine, DrawsNothingOutsideTheExtent) {
         bool bold, italic, underline;
         uint32_t shadow;
     } kCases[] = {
-        {"fjord Wolf\nj", false, true, false, 0},     {"Ẫ\u0302\u0303", false, false, false, 0},
+        {"fjord WolW\nf", false, true, false, 0},     {"Ẫ\u0302\u0303", false, false, false, 0},
         {"我们的婚礼", true, false, false, 0},        {"gap", false, false, true, 0},
         {"Shade\nf", false, true, false, 0xC0000000},
     };
@@ -166,6 +168,34 @@ TEST(TextEngine, DrawsNothingOutsideTheExtent) {
                         0.002)
                 << c.text;
         }
+}
+
+// Two strokes that meet within a pixel fill it.
+TEST(TextEngine, JoinsStrokesWithoutASeamAlsoFarAway) {
+    const Text text("████████");
+    const Picture mask = text.coverage({0, 0, 100, 60}, {0.37, 0, 0, 0.37, 3.3, 0});
+    const __tag_rect ink = inkOf(mask);
+    const int middle = (ink.top + ink.bottom) / 2;
+    ASSERT_GT(ink.right - ink.left, 50);
+    for (int x = ink.left + 2; x < ink.right - 2; ++x) EXPECT_GE(*mask.at(x, middle), 250) << x;
+    EXPECT_EQ(text.coverage({100000, 0, 100100, 60}, {0.37, 0, 0, 0.37, 100003.3, 0}), mask);
+}
+
+TEST(TextEngine, CastsItsShadowAsideAndUnderItself) {
+    const Text text("l");
+    const __tag_rect alone = inkOf(text.coverage({0, 0, 60, 80}));
+    text->SetFontColor(0xFF0000);
+    text->SetShadow(0, 10, 5, 0xFF00FF00);
+    Picture picture(60, 80, 4);
+    MBITMAP image = viewOf(picture, kRgba);
+    const __tag_rect region = {0, 0, 60, 80};
+    ASSERT_EQ(text->Render(&image, &region, &kCorner, kAlignLeft), kOk);
+    const auto pixelIn = [&](int dx, int dy) {
+        const uint8_t* pixel = picture.at((alone.left + alone.right) / 2 + dx, (alone.top + alone.bottom) / 2 + dy);
+        return std::vector(pixel, pixel + 4);
+    };
+    EXPECT_EQ(pixelIn(0, 0), (std::vector<uint8_t>{255, 0, 0, 255}));
+    EXPECT_EQ(pixelIn(10, 5), (std::vector<uint8_t>{0, 255, 0, 255}));
 }
 
 TEST(TextEngine, MakesUpStylesAndFallsBackOnOtherFonts) {
