@@ -157,6 +157,11 @@ TEST_F(Composition, FlatColours) {
              frame(page, tiles(file(quartersPicture(40, 40)), kAll, {200, 200}));
          },
          {{9, 9, kRed}, {10, 9, kGreen}, {20, 19, kBlue}}},
+        {"and their number stays",
+         [&](IPage* page) {
+             frame(page, tiles(file(quartersPicture(40, 40)), kAll, {320, 320}));
+         },
+         {{90, 3, kRed}, {96, 3, kGreen}, {90, 97, kBlue}}},
     };
     for (const Case& c : cases) {
         IPage* const sheet = page(100, 100);

@@ -31,9 +31,12 @@ Result CTileDataProvider::plan() {
     const double scaleX = std::min(outline.shownWidth() / m_frame.cx, 1.0);
     const double scaleY = std::min(outline.shownHeight() / m_frame.cy, 1.0);
     if (!(scaleX > 0 && scaleY > 0 && width > 0 && height > 0)) return kNotReady;
-    m_scaledFrame = {wholePixels(scaleX * m_frame.cx), wholePixels(scaleY * m_frame.cy)};
     m_scaledTile = {wholePixels(scaleX * width), wholePixels(scaleY * height)};
-    return findPlacement(m_scaledFrame.cx, m_scaledFrame.cy, m_placement);
+    // A tile has whole pixels, and the frame grows with it: so the screen shows as many tiles as the print.
+    const double frameWidth = m_frame.cx * (m_scaledTile.cx / width),
+                 frameHeight = m_frame.cy * (m_scaledTile.cy / height);
+    m_scaledFrame = {wholePixels(frameWidth), wholePixels(frameHeight)};
+    return findPlacement(frameWidth, frameHeight, m_placement);
 }
 
 Result CTileDataProvider::make(DataQuality quality, Pixels& pixels) {
