@@ -134,6 +134,15 @@ TEST(ReloadedBook, IsTheBookThatWasSaved) {
     }
 }
 
+TEST(ReloadedBook, KeepsAllPhotosWhenTheWindowWasMissing) {
+    BookShop shop({.kind = BookKind::Window, .cells = {3, 1, 1, 1}});
+    std::filesystem::remove(shop.hardCoverFile());
+    ASSERT_NE(shop.create(), nullptr);
+    EXPECT_EQ(outlineOf(*shop.book()), "311110");
+    ASSERT_NE(shop.reload(), nullptr);
+    EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+}
+
 TEST(ReloadedBook, GrowsByTheTemplatesPages) {
     for (const BookFacts& facts : kBooks) {
         SCOPED_TRACE(nameOf(facts.kind));

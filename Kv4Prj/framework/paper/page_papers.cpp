@@ -109,10 +109,12 @@ void CKvBookDoSetPaperImp::_UpdateFirstInnerPageForCover(IKv4BookPrj& book, cons
         if (product->IsPrintedCover() && hasWindow(productOf(m_module, book.GetProductID()))) centreFirstFrame(*layout);
         return;
     }
-    // Laying the photo again would undo how the user has cropped it.
-    if (wasBehindWindow) return;
+    const std::vector<CQuvStringW> photos = photosOf(*page);
+    // Laying the photo again would undo how the user has cropped it. And a page that has several under this product
+    // was made when the cover's file, and so its window, was missing.
+    if (wasBehindWindow || (photos.size() > 1 && book.GetProductID() == paper.specId)) return;
     std::vector<SUBFRAME_FILE_NODE> kept;
-    for (const CQuvStringW& photo : photosOf(*page)) {
+    for (const CQuvStringW& photo : photos) {
         if (kept.empty())
             kept.push_back({photo, 0, 0});
         else
