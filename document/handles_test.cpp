@@ -1,4 +1,5 @@
 #include <functional>
+#include <set>
 
 #include "document/test_book.h"
 
@@ -18,7 +19,8 @@ proj{ subs{
 )";
 
 struct Handles {
-    explicit Handles(const TestBook& book) : project(book.load(kOneOfEach)), context(book.context) {}
+    explicit Handles(const TestBook& book) : Handles(book, book.load(kOneOfEach)) {}
+    Handles(const TestBook& book, CKVAutoPtr<IProject> opened) : project(std::move(opened)), context(book.context) {}
 
     CKVAutoPtr<IProject> project;
     CKVAutoPtr<IPEContext> context;
@@ -244,6 +246,22 @@ TEST(Handles, EveryValueIsSetAndReadBackUnlessItIsLocked) {
                 EXPECT_EQ(read.isSet(handles), &read == &value && (!locked || value.underLock == kAllowed))
                     << read.name << " after " << value.name << (locked ? ", locked" : "");
         }
+}
+
+// A colour that is not in use is not saved, and neither is how a page was shown or a finger anchored.
+TEST(Handles, EveryOtherValueIsSaved) {
+    const std::set<std::string> forgotten = {"paper",      "display mode", "display size",
+                                             "padding",    "object style", "photo style",
+                                             "mask style", "mask zoom in", "mask zoom out"};
+    for (const Value& value : allValues()) {
+        TestBook book;
+        writePhoto(book.folder / "a.png", plainPicture(8, 6, kRed));
+        Handles handles(book);
+        value.set(handles);
+        ASSERT_TRUE(handles.project->Save());
+        Handles reloaded(book, book.open("book.zui"));
+        EXPECT_EQ(value.isSet(reloaded), !forgotten.contains(value.name)) << value.name;
+    }
 }
 
 TEST(Handles, ANodeHasOneOfEachKindAndOneCount) {
