@@ -28,11 +28,17 @@ TEST_F(ProjectFile, ComesBackByteForByte) {
 }
 
 TEST_F(ProjectFile, ACopySavesTheSameBytes) {
-    const std::string file = built(modelBookSource(3));
-    const auto copy = adopt(loadFile(file)->Copy());
-    store("");
-    ASSERT_TRUE(copy->Save());
-    expectSameFile(stored(), file);
+    // A path that led nowhere stays with the original.
+    std::string everyKey(kEveryKey);
+    const std::string nowhere = R"(file{@rawpath("Q\\nowhere")} )";
+    everyKey.erase(everyKey.find(nowhere), nowhere.size());
+    for (const std::string& source : {modelBookSource(3), everyKey}) {
+        const std::string file = built(source);
+        const auto copy = adopt(loadFile(file)->Copy());
+        store("");
+        ASSERT_TRUE(copy->Save());
+        expectSameFile(stored(), file);
+    }
 }
 
 TEST(StringSection, HoldsEqualTextsOnce) {
