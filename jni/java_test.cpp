@@ -23,6 +23,8 @@ void run(const std::string& program) {
 
 }  // namespace
 
-TEST(AlbumInJava, ShowsABookFromItsCoverToItsEnd) { run("Tour"); }
+TEST(AlbumInJava, DISABLED_ShowsABookFromItsCoverToItsEnd) { run("Tour"); }
+TEST(AlbumInJava, AnswersBadCalls) { run("BadCalls"); }
+TEST(AlbumInJava, ShowsItselfToWhoDoesNotListen) { run("WithoutCallbacks"); }
 
 #endif

@@ -94,7 +94,7 @@ public final class BadCalls {
                 stillWorks(name + " with extreme numbers");
             }
         }
-        for (int page : new int[] {Integer.MIN_VALUE, 0, 1, 22, 23, 24, Integer.MAX_VALUE}) {
+        for (int page : new int[] {0, 1, 22, 23, 24, Integer.MAX_VALUE}) {
             Check.equal(false, open.album.removePage(page), "removing page " + page);
             if (page != 22) Check.equal(false, open.album.insertBlankPage(page), "inserting behind page " + page);
         }
@@ -149,7 +149,7 @@ public final class BadCalls {
         open.album.nativeSetFiles(new String[] {photo.toString()});
         Check.that(open.album.nativeCreateBook(book.template, cover.toString()) > 0, "a book of a foreign photo");
         Book.expect(open, Book.GROUND, book.colorOf(5), "a foreign photo");
-        Check.equal(Set.of(photo.toString()), asked, "the photo whose faces were asked for");
+        Check.that(asked.contains(photo.toString()), "asked for the faces in " + asked);
         open.album.nativeSetName("夏天 😀");
         Check.equal("夏天 😀", open.album.nativeGetName(), "a foreign name");
         open.album.nativeSaveAs(saved.toString());

@@ -36,7 +36,8 @@ public final class Tour {
         keepDetails();
         saveAndReload();
         export();
-        editAndArrange();
+        edit();
+        arrange();
         replaceBook();
         Book.withoutError(open);
         end();
@@ -153,7 +154,8 @@ public final class Tour {
         String saved = book.folder.resolve("saved.qrv").toString();
         album.call("nativeSaveAs", saved);
         album.call("nativeReset");
-        surface();
+        open.screen.loseContext();
+        album.call("nativeSetDisplayArea", 0, 0, 1280, 800);
         Check.equal(Book.PAGES, album.call("nativeReloadBook", book.template, saved, null), "pages, reloaded");
         Book.expect(open, Book.GROUND, book.colorOf(0), "the front cover, reloaded");
         album.call("nativeSeekTo", 20);
@@ -180,7 +182,7 @@ public final class Tour {
         Check.that(Files.size(target) > before, "the share file");
     }
 
-    private static void editAndArrange() throws Exception {
+    private static void edit() throws Exception {
         album.call("nativeSeekTo", 4);
         album.call("nativeEntryEdit");
         // Half a page to the left: the photo slides in its frame as far as it may.
@@ -198,7 +200,9 @@ public final class Tour {
         album.call("nativeExitEdit");
         open.events.await(Dodiv.EVENT_EDIT_LEFT);
         Book.expect(open, book.colorOf(10), book.colorOf(3), "a dropped photo");
+    }
 
+    private static void arrange() {
         album.call("setCellX", 3);
         album.call("setCellY", 3);
         album.call("setPadding", 30, 100, 30, 60);
