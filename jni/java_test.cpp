@@ -23,7 +23,7 @@ void run(const std::string& program) {
 
 }  // namespace
 
-TEST(AlbumInJava, DISABLED_ShowsABookFromItsCoverToItsEnd) { run("Tour"); }
+TEST(AlbumInJava, ShowsABookFromItsCoverToItsEnd) { run("Tour"); }
 TEST(AlbumInJava, AnswersBadCalls) { run("BadCalls"); }
 TEST(AlbumInJava, ShowsItselfToWhoDoesNotListen) { run("WithoutCallbacks"); }
 

@@ -7,6 +7,7 @@
 TEST(Surface, ShowsWhatIsDrawnAndLosesItWithItsContext) {
     Surface surface(64, 48);
     ASSERT_TRUE(surface.isOpen());
+    glClear(GL_COLOR_BUFFER_BIT);
     glEnable(GL_SCISSOR_TEST);
     glScissor(0, 0, 16, 8);  // GL counts from the bottom
     glClearColor(1, 0.5f, 0, 1);
