@@ -160,6 +160,14 @@ TEST(ReloadedBook, GrowsByTheTemplatesPages) {
     }
 }
 
+TEST(CreatedBook, ShowsItsFirstPhotoThroughTheWindow) {
+    BookShop shop({.kind = BookKind::Window});
+    ASSERT_NE(shop.create(), nullptr);
+    const __tag_rect box = boxOfColor(pictureOf(shop, 2, 2400), BookFiles::colorOf(0));
+    for (const auto& [is, expected] : {std::pair(box.left, 600), {box.top, 600}, {box.right, 1800}, {box.bottom, 1500}})
+        EXPECT_NEAR(is, expected, 2);
+}
+
 TEST(CreatedBook, KeepsNothingOfTheOneBefore) {
     BookShop shop;
     std::map<BookKind, std::string> outlines;

@@ -54,7 +54,12 @@ BookPages _FillThemeBook(const FillOrder& order) {
         pages.push_back(adopt(theme.CreateThemePage(index, &order.book)));
         if (!pages.back()) return fail(order, "a page cannot be made");
     }
-    if (wish.window) BKT(&order.module).UpdateNotPrintedCoverFirstInnerPageForThemeBook(pages.front(), {});
+    if (wish.window) {
+        BKT tools(&order.module);
+        // First, because the cell gets the area's shape.
+        tools.PlaceLayoutBehindWindow(pages.front(), productOf(&order.module, order.book.GetProductID()));
+        tools.UpdateNotPrintedCoverFirstInnerPageForThemeBook(pages.front(), {});
+    }
 
     const PageNodes nodes = CAssign2PageByTimeSpan::GetThemePageList(order.photos, pages);
     for (size_t index = 0; index < pages.size(); ++index) {
