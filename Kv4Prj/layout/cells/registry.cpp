@@ -1,0 +1,121 @@
+// One object stands for all algorithms, and is pointed at the one that was looked up last.
+
+#include "Kv4Prj/layout/cells/shared.h"
+#include "foundation/string_tools.h"
+
+using namespace ZP2;
+
+namespace {
+
+bool isId(const char16_t* text, const char* id) { return CKV4StrTool::EqualI(CQuvStringA(text), id); }
+
+class CMyBookLayout final : public KvObject<IBaseLayout> {
+public:
+    void SetBasePtr(IBaseLayout* algorithm) {
+        m_base = algorithm;
+        m_fitsOut = false;
+    }
+
+    const char* GetVersion() override { return m_base->GetVersion(); }
+    const char* GetID() override { return m_base->GetID(); }
+    const char16_t* GetName() override { return m_base->GetName(); }
+    const char16_t* GetDescription() override { return m_base->GetDescription(); }
+    int32_t GetMaxSupportCellNum() override { return m_base->GetMaxSupportCellNum(); }
+    void SetParamVecPicSize(const _tagTSize* photos, int32_t count) override {
+        m_base->SetParamVecPicSize(photos, count);
+    }
+    void SetParamPageSize(_tagTSize page) override { m_base->SetParamPageSize(m_page = page); }
+    void SetParamCellSpace(double horizontal, double vertical) override {
+        m_base->SetParamCellSpace(horizontal, vertical);
+        m_gap = {horizontal, vertical};
+    }
+
+    int32_t GetLayout(_tagTCELL* cells, int32_t capacity, int32_t& count) override {
+        const int32_t done = m_base->GetLayout(cells, capacity, count);
+        if (done && m_fitsOut) fitOutAndCentre({cells, static_cast<size_t>(capacity)}, sizeOf(m_page), m_gap);
+        return done;
+    }
+
+    // How many photos look best, which is fewer than an algorithm itself would take.
+    int32_t GetRecommendCellsNum() override {
+        constexpr std::pair<const char*, int32_t> kRecommended[] = {
+            {"AFFBD501-0538-4050-A55B-BFB17E1B3C07", 4},
+            {"A6BBC1FE-8B6F-41f9-8B60-CCF7ABAED711", 5},
+            {"E8B59BD7-FE73-4289-8ED3-DEFFFC651F6B", 3},
+        };
+        for (const auto& [id, count] : kRecommended)
+            if (CKV4StrTool::EqualI(GetID(), id)) return std::min(count, GetMaxSupportCellNum());
+        return m_base->GetRecommendCellsNum();
+    }
+
+    // An algorithm of a collage that does not fill the page by itself is helped.
+    int32_t Reserve(uint32_t command, intptr_t data) override {
+        const int32_t done = m_base->Reserve(command, data);
+        auto* request = reinterpret_cast<LayoutRequest*>(data);
+        if (command == kSetFitOut) {
+            m_fitsOut = request && !request->acknowledged && isCollage() && request->value != 0;
+            if (request && !request->acknowledged && isCollage()) request->acknowledged = 1;
+        }
+        const bool single = command == kAskPhotoCount && request && request->acknowledged && request->value == 1;
+        return single && m_fitsOut ? 0 : done;
+    }
+
+private:
+    bool isCollage() {
+        return CKV4StrTool::EqualI(GetID(), "A6BBC1FE-8B6F-41f9-8B60-CCF7ABAED711") ||
+               CKV4StrTool::EqualI(GetID(), "AFFBD501-0538-4050-A55B-BFB17E1B3C07");
+    }
+
+    IBaseLayout* m_base = nullptr;
+    bool m_fitsOut = false;
+    _tagTSize m_page;
+    tagDSIZE m_gap{};
+};
+
+// As long as the process.
+struct CSmartLayoutMgr {
+    IBaseLayout* const algorithms[3] = {newGridLayout(), newRandomLayout(), newWindmillLayout()};
+    CMyBookLayout selected;
+};
+
+CSmartLayoutMgr& layouts() {
+    static CSmartLayoutMgr layouts;
+    return layouts;
+}
+
+}  // namespace
+
+int32_t KVSMART::GetLayoutCount() { return static_cast<int32_t>(std::size(layouts().algorithms)); }
+
+IBaseLayout* KVSMART::GetLayoutPtr(int32_t index) {
+    if (index < 0 || index >= GetLayoutCount()) return nullptr;
+    layouts().selected.SetBasePtr(layouts().algorithms[index]);
+    return &layouts().selected;
+}
+
+IBaseLayout* KVSMART::GetLayoutPtr(const char16_t* id) {
+    for (int32_t index = 0; id && index < GetLayoutCount(); ++index)
+        if (isId(id, layouts().algorithms[index]->GetID())) return GetLayoutPtr(index);
+    return nullptr;
+}
+
+double KVSMART::GetCellsGap(int32_t photos) {
+    constexpr double kGaps[] = {0.026, 0.022, 0.018, 0.014, 0.01};
+    return kGaps[std::clamp(photos, 2, 6) - 2];
+}
+
+void ZP2::fitOutAndCentre(std::span<_tagTCELL> cells, const tagDSIZE& page, const tagDSIZE& gap) {
+    const tagDRECT bounds = boundsOf(cells, rectOf);
+    const double width = bounds.right - bounds.left, height = bounds.bottom - bounds.top;
+    double fitWidth = 0, fitHeight = 0;
+    RT::GetFitInSize(page.cx * (1 - gap.cx), page.cy * (1 - gap.cy), width, height, fitWidth, fitHeight);
+    if (!(fitWidth > 0)) return;
+    const double zoom = fitWidth / width;
+    for (_tagTCELL& cell : cells) {
+        tagDRECT rect = rectOf(cell);
+        RT::ZoomRect(rect, zoom);
+        RT::OffsetRect(rect, page.cx / 2 - (bounds.left + bounds.right) / 2 * zoom,
+                       page.cy / 2 - (bounds.top + bounds.bottom) / 2 * zoom);
+        cell.left = rect.left, cell.top = rect.top, cell.right = rect.right, cell.bottom = rect.bottom;
+    }
+}
