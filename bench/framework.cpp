@@ -13,13 +13,9 @@
 #include <libexif/exif-data.h>
 
 #include "Kv4Prj/framework/file_info.h"
-#include "Kv4Prj/layout/manager.h"
 #include "bench/measure.h"
 #include "testing/book.h"
 #include "testing/fixture.h"
-
-// Until the layout manager is there.
-__attribute__((weak)) IKVDesignLayoutMgr* NewLayoutManager() { return nullptr; }
 
 namespace {
 

@@ -3,11 +3,6 @@
 #include <map>
 
 #include "Kv4Prj/framework/test_pages.h"
-#include "Kv4Prj/layout/manager.h"
-
-// Until the layout manager is there.
-__attribute__((weak)) IKVDesignLayoutMgr* NewLayoutManager() { return nullptr; }
-__attribute__((weak)) IKVDesignLayoutMgr* s_GetDsgCntMgr() { return nullptr; }
 
 namespace {
 
