@@ -3,10 +3,7 @@
 #include <malloc.h>
 
 #include "Kv4Prj/layout/area/test_area.h"
-#include "Kv4Prj/layout/area/test_row_layouts.h"
 #include "bench/measure.h"
-
-__attribute__((weak)) IKVDesignLayoutMgr* NewLayoutManager() { return new RowLayouts; }
 
 namespace {
 

@@ -3,14 +3,10 @@
 #include <filesystem>
 
 #include "Kv4Prj/framework/access.h"
-#include "Kv4Prj/layout/manager.h"
 #include "Kv4Prj/objects/objects.h"
 #include "foundation/paths.h"
 #include "platform/text.h"
 #include "testing/photo_file.h"
-
-// No page of a theme asks for a layout.
-__attribute__((weak)) IKVDesignLayoutMgr* NewLayoutManager() { return nullptr; }
 
 namespace {
 

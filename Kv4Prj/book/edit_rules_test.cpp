@@ -1,10 +1,6 @@
 // What the editing tools may do with a page, in books that a framework has made.
 
 #include "Kv4Prj/framework/test_pages.h"
-#include "Kv4Prj/layout/manager.h"
-
-// Until the layout manager is there.
-__attribute__((weak)) IKVDesignLayoutMgr* NewLayoutManager() { return nullptr; }
 
 namespace {
 

@@ -1,9 +1,6 @@
 #include "Kv4Prj/framework/book_tools.h"
 #include "testing/book.h"
 
-// Until the layout manager is there.
-__attribute__((weak)) IKVDesignLayoutMgr* NewLayoutManager() { return nullptr; }
-
 namespace {
 
 BookPagePtr coverOf(IKv4BookPrj* book) { return adopt(book ? book->QueryCoverPage(0) : nullptr); }

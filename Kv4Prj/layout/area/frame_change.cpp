@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Kv4Prj/layout/area/area.h"
+#include "Kv4Prj/layout/cells/repack.h"
 
 using namespace ProjectEngine;
 
@@ -79,18 +80,28 @@ std::vector<CellPlace> CKvPrjSmartPhotoLayoutObj::placesForFrame(IPage& page, co
     const CQuvStringW algorithm = s_GetDsgCntMgr()->GetActualLayoutIDByName(id);
 
     std::vector<tagDSIZE> photos;
+    std::vector<tagDRECT> rects;
+    std::vector<double> degrees;
     for (int32_t i = 0; i < page.GetObjectCount(); ++i) {
         const auto cell = wrapOuter(PH::GetSub(&page, i));
         tagDRECT photo{};
         if (!cell->GetVisible() || !cell->IsUserImg() || !isKind(cell, kKindFrame)) continue;
         cell->GetUserImgObj()->GetDBoundRect(&photo);
         photos.push_back(sizeOf(photo));
+        const CellPlace place = s_GetFrameObjDrect(*cell->GetPeObj());
+        rects.push_back(place.rect);
+        degrees.push_back(place.degrees);
     }
-    if (photos.empty() || !CKV4StrTool::EqualI(algorithm, kGridLayoutId)) return {};
+    if (photos.empty()) return {};
 
     std::vector<CellPlace> places;
-    const auto sample = pageOfLayout(id, photos, newFrame);
-    for (int32_t i = 0; sample && i < sample->GetObjectCount(); ++i)
-        places.push_back(s_GetFrameObjDrect(*PH::GetSub(sample, i)));
+    if (CKV4StrTool::EqualI(algorithm, kGridLayoutId)) {
+        const auto sample = pageOfLayout(id, photos, newFrame);
+        for (int32_t i = 0; sample && i < sample->GetObjectCount(); ++i)
+            places.push_back(s_GetFrameObjDrect(*PH::GetSub(sample, i)));
+    } else if (s_AdJustKelvanRandLayoutForFrChange(rects, degrees, photos, GetSize(), oldFrame, newFrame, {},
+                                                   algorithm)) {
+        for (size_t i = 0; i < rects.size(); ++i) places.push_back({rects[i], degrees[i]});
+    }
     return places;
 }
