@@ -72,7 +72,8 @@ public:
 
     int32_t GetLayoutCount() override { return static_cast<int32_t>(m_entries.size()); }
     const char16_t* GetLayoutIDByIndex(int32_t index) override {
-        return index >= 0 && index < GetLayoutCount() ? m_entries[index].layout->GetLayoutID() : nullptr;
+        if (index < 0 || index >= GetLayoutCount()) return nullptr;
+        return m_entries[index].layout->GetLayoutID();
     }
     int32_t GetMaxSupportCellNumByLayoutIndex(int32_t index) override {
         const char16_t* id = GetLayoutIDByIndex(index);
@@ -109,7 +110,8 @@ public:
     }
     const char16_t* GetActualLayoutIDByName(const char16_t* id) override {
         const CLayoutItemDetail* entry = find(id);
-        return !entry ? nullptr : entry->actualId.IsEmpty() ? entry->name : entry->actualId;
+        if (!entry) return nullptr;
+        return entry->actualId.IsEmpty() ? entry->name : entry->actualId;
     }
     // Only computed layouts are reset, and they keep no pages.
     void ResetEnumLayouts() override {}
