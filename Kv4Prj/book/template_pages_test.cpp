@@ -49,6 +49,9 @@ TEST(TemplatePages, LoseNothingWhateverTheyHold) {
          "@page(Page1, @picture(bgSpread, 0, 0, 2400, 2400, paper.jpg) @holder(foreground, 0)) @inside(@text(title, "
          "0))",
          "background(bgSpread) foreground(title)"},
+        {"a background holder that shows nothing",
+         "@page(Page1, @holder(background, 9) @holder(foreground, 0)) @inside(@text(title, 0))",
+         "background() foreground(title)"},
     };
     for (const auto& c : cases) EXPECT_EQ(outlineOf(firstPage(files.bookOf(c.pages))), c.outline) << c.why;
 }

@@ -59,6 +59,13 @@ bool takeIntoBackground(IObject& object, int32_t index) {
     return true;
 }
 
+// Blank pages of a cover come with a background holder that shows nothing. Left there, it would gain a twin each time
+// that the book is opened.
+void removeBareBackgroundHolder(IPage& page) {
+    IObject* holder = PH::FindObjByID(&page, "background");
+    if (holder && holder->BePLObject() && !PH::GetPlPage(holder)) page.RemoveObject(holder);
+}
+
 bool addBackgroundHolder(IPage& page, IObject* spread) {
     const auto holder = adopt(KPIG::s_CreatePlObjFromPage(&page));
     if (!holder) return false;
@@ -66,6 +73,7 @@ bool addBackgroundHolder(IPage& page, IObject* spread) {
     IPage* background = PH::GetPlPage(holder);
     PH::RemovePePageObjs(background);
     background->InsertObject(0, spread);
+    removeBareBackgroundHolder(page);
     return page.InsertObject(0, holder);
 }
 
