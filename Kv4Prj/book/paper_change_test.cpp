@@ -77,6 +77,21 @@ TEST_F(PaperChange, LeavesHiddenObjectsAlone) {
     EXPECT_EQ(object->GetPropDouble(u"minppratio", 0), 0);
 }
 
+TEST_F(PaperChange, KeepsThePartOfABackgroundThatTheUserChose) {
+    const CQuvStringW photo = files.photo("background.png");
+    setRatio(1.5);
+    ASSERT_TRUE(KVPRJ::SetBackground4KVPage(page, nullptr, photo, nullptr));
+    ILayer* picture = PH::GetLayer(objectOf(adopt(page->QueryBgSpreadObj())));
+    const tagTransInfo whole = placementOf(picture);
+    zoom(picture, 1.5);
+    const tagTransInfo chosen = placementOf(picture);
+    setRatio(1.5);
+    EXPECT_TRUE(PH::operator==(placementOf(picture), chosen)) << "the same paper once more";
+    setRatio(1.25);
+    setRatio(1.5);
+    EXPECT_TRUE(PH::operator==(placementOf(picture), whole)) << "another shape: it must cover that";
+}
+
 // The same over a flat document page.
 TEST_F(PaperChange, KeepsObjectsOfAFlatPage) {
     const auto raw = files.rawProject("@scaledPage(Page1, @scaledCell(0, 1000, 0, 1600, 1500))");

@@ -36,16 +36,21 @@ double foregroundRatio(IKv4PrjPage& page) {
     return ratioOf({widthOf(rect), heightOf(rect)});
 }
 
+// In paper units; nothing for a page without paper.
+tagDSIZE sheetOf(IKv4PrjPage& page) {
+    const KV4_PAPER paper = sheet::paperOf(page);
+    if (paper.width <= 1) return {};
+    const int32_t pagesAcross = IsBookInnerPage(page) ? page.GetSupportBgSpreadCount() : 1;
+    return {pagesAcross * (paper.width + paper.bleed.left + paper.bleed.right + paper.bindingWidth),
+            paper.height + paper.bleed.top + paper.bleed.bottom};
+}
+
 // A page fresh from a file names its paper, but has the size of some design. The user has never seen his objects so,
 // and what a snapshot kept of them would replace the placement that he saved.
-bool liesOnItsPaper(IKv4PrjPage& page) {
+bool liesOnItsPaper(IKv4PrjPage& page, tagDSIZE sheet) {
     constexpr double kRounding = 3;
-    const KV4_PAPER paper = sheet::paperOf(page);
-    const int32_t pagesAcross = IsBookInnerPage(page) ? page.GetSupportBgSpreadCount() : 1;
-    const double width = pagesAcross * (paper.width + paper.bleed.left + paper.bleed.right + paper.bindingWidth);
-    const double height = paper.height + paper.bleed.top + paper.bleed.bottom;
     const __tag_size pixels = page.GetFullSize();
-    return paper.width > 1 && std::abs(pixels.cx - pixels.cy * width / height) <= kRounding;
+    return sheet.cx > 0 && std::abs(pixels.cx - pixels.cy * sheet.cx / sheet.cy) <= kRounding;
 }
 
 bool haveSameShape(__tag_size a, __tag_size b) {
@@ -60,7 +65,7 @@ CKVAutoPtr<IKvPrjObjBase> backgroundOf(IPage* page) { return adopt(CKv4PrjPage(n
 struct PH::CPrePostSetPaper::State {
     CKVAutoPtr<IKv4PrjPage> page;
     bool hadPaper = false;
-    bool hadBackground = false;
+    tagDSIZE sheet;
     double ratio = 0;
     Snapshots snapshots;
 };
@@ -77,9 +82,9 @@ void PH::CPrePostSetPaper::Begin() {
     if (!m_state) return;
     State& before = *m_state;
     IKv4PrjPage& page = *before.page;
-    before.hadPaper = liesOnItsPaper(page);
+    before.sheet = sheetOf(page);
+    before.hadPaper = liesOnItsPaper(page, before.sheet);
     if (!before.hadPaper) return;
-    before.hadBackground = adopt(page.QueryBgSpreadObj()) != nullptr;
     before.ratio = foregroundRatio(page);
     forEachUserObject(page.AutoGetFgPage(), [&](IKvPrjObjBase& object) {
         if (!object.GetEnable() || !object.GetVisible()) return;
@@ -104,7 +109,10 @@ void PH::CPrePostSetPaper::End() {
         bringBackIntoPage(page.AutoGetFgPage());
     }
     before.snapshots.clear();
-    if (!before.hadPaper || before.hadBackground) page.UpdateKvBkgObjRect();
+    // Refitting centers the background's photo anew. A book gets its paper at each opening, which must not cost the
+    // user the part of the photo that they chose.
+    const tagDSIZE sheet = sheetOf(page);
+    if (sheet.cx <= 0 || sheet.cx != before.sheet.cx || sheet.cy != before.sheet.cy) page.UpdateKvBkgObjRect();
 }
 
 struct PH::CPrePostSetPaperOld::State {
