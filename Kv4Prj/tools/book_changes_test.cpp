@@ -1,0 +1,171 @@
+// Another template, cover or size for a book that somebody has worked on.
+
+#include <set>
+
+#include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/tools/inner_pages.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+std::vector<IPage*> documentPagesOf(IKv4BookPrj& book) {
+    std::vector<IPage*> pages;
+    for (int32_t index = 0; index < book.GetKvPageCount(); ++index)
+        pages.push_back(PH::GetSubPage(book.GetPePrj(), index));
+    return pages;
+}
+
+std::multiset<std::string> sorted(const std::vector<CQuvStringW>& photos) {
+    std::multiset<std::string> names;
+    for (const CQuvStringW& photo : photos) names.insert(toUtf8(photo));
+    return names;
+}
+
+bool changeTemplate(BookShop& shop, const std::string& file) {
+    TTplNodeInfo node;
+    node.templateFile = wide(file);
+    return shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)->Do(0, reinterpret_cast<intptr_t>(&node), nullptr);
+}
+
+TEST(TemplateChange, RebuildsTheBookFromTheNewPages) {
+    BookShop shop({.cells = {1, 2, 3, 2, 3, 4}, .photos = 31, .minPages = 20});
+    ASSERT_TRUE(shop.create());
+    std::filesystem::create_directories(shop.folder / "Themes/Other Theme");
+    const std::string file = shop.folder / "Themes/Other Theme/New.prj";
+    shop.writeTemplate(file, {1, 1, 1, 1});
+    ASSERT_TRUE(changeTemplate(shop, file));
+
+    IKv4BookPrj& book = *shop.book();
+    EXPECT_EQ(outlineOf(book), "Sf" + std::string(30, '1') + "b");
+    EXPECT_EQ(templateIndexOf(*adopt(book.QueryInnerPage(29))), 3);
+    EXPECT_EQ(sorted(photosOf(book)), sorted(shop.photos));
+}
+
+TEST(TemplateChange, LeavesTheBookWhenTheTemplateIsOfNoUse) {
+    BookShop shop;
+    ASSERT_TRUE(shop.create());
+    const auto pages = documentPagesOf(*shop.book());
+    const auto photos = photosOf(*shop.book());
+    const std::string damaged = shop.folder / "damaged.prj", small = shop.folder / "small.prj";
+    writeFile(damaged, "no template");
+    shop.writeTemplate(small, {1, 1, 1});
+    for (const std::string& file : {std::string(shop.folder / "missing.prj"), damaged, small}) {
+        EXPECT_FALSE(changeTemplate(shop, file)) << file;
+        EXPECT_EQ(documentPagesOf(*shop.book()), pages);
+        EXPECT_EQ(photosOf(*shop.book()), photos);
+    }
+}
+
+// In a book whose cover has two cells; the photos come oldest last.
+TEST(CoverFill, TakesTheOldestPhotosButRespectsWhatWasChosenByHand) {
+    const struct {
+        const char* why;
+        BookKind kind;
+        int shown;  // in the second cell, chosen by hand; -1 for none
+        std::vector<int> cover, left;
+    } cases[] = {
+        {"the two oldest", BookKind::Printed, -1, {0, 1}, {2, 3, 4}},
+        {"the very photo is there already", BookKind::Printed, 1, {0, 1}, {2, 3, 4}},
+        {"another photo is there", BookKind::Printed, 4, {0, 4}, {1, 2, 3, 4}},
+        {"no printed cover", BookKind::Hard, -1, {}, {4, 3, 2, 1, 0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.why);
+        BookShop shop({.kind = c.kind, .photos = 5, .coverCells = 2});
+        ASSERT_TRUE(shop.create());
+        const auto chosen = [&](const std::vector<int>& numbers) {
+            std::vector<CQuvStringW> photos;
+            for (const int number : numbers) photos.push_back(shop.photos[number]);
+            return photos;
+        };
+        const BookPagePtr cover = adopt(shop.book()->QueryCoverPage(0));
+        HeldObjects cells;
+        cover->QueryUserImgObjs(cells);
+        for (const auto& cell : cells) cell->SetLayerFileName(shop.photos[3]);
+        if (c.shown >= 0) {
+            cells[1]->SetLayerFileName(shop.photos[c.shown]);
+            cells[1]->SetPropInt(u"LayerEdited", 1);
+        }
+        std::vector<CQuvStringW> photos = chosen({4, 3, 2, 1, 0});
+        CBookDoAutoFillCover(GetModInternal(), shop.book()).FillCover(photos);
+        EXPECT_EQ(photosOf(*cover), chosen(c.cover));
+        EXPECT_EQ(photos, chosen(c.left));
+    }
+}
+
+TEST(CoverChange, KeepsTheUsersPhotoAndTitle) {
+    BookShop shop;
+    ASSERT_TRUE(shop.create());
+    std::filesystem::create_directories(shop.folder / "Photos/demolition");
+    const CQuvStringW photo = shop.addPhoto("demolition/house.jpg", 50);
+    IKv4BookPrj& book = *shop.book();
+    HeldObjects cells;
+    adopt(book.QueryCoverPage(0))->QueryUserImgObjs(cells);
+    ASSERT_EQ(cells.size(), 1);
+    cells[0]->SetLayerFileName(photo);
+    const auto titleOf = [&] {
+        return PH::FindObjByID(PH::GetPlPage(PH::FindObjByID(adopt(book.QueryCoverPage(0))->GetPePage(), "foreground")),
+                               "title");
+    };
+    PH::GetText(titleOf())->SetText(u"Our house");
+    wrapOuter(titleOf())->SetPropInt(u"Edited", 1);
+
+    IPage* const old = adopt(book.QueryCoverPage(0))->GetPePage();
+    CQuvStringW name;
+    ASSERT_TRUE(shop.tool<IKv4ChangeCover>(IID_Kv4ChangeCover)->ChangeCustomCover(name, false));
+    EXPECT_NE(adopt(book.QueryCoverPage(0))->GetPePage(), old);
+    EXPECT_EQ(photosOf(*adopt(book.QueryCoverPage(0))), std::vector{photo});
+    CQuvStringW title;
+    PH::GetPeTextStr(PH::GetText(titleOf()), title);
+    EXPECT_EQ(toUtf8(title), "Our house");
+}
+
+TEST(SizeChange, GivesTheInnerPagesTheirNewShape) {
+    BookShop shop;
+    ASSERT_TRUE(shop.create());
+    const auto tool = shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange);
+    KV4_PAPER paper;
+    paper.width = 8;
+    paper.height = 10;
+    const auto change = [&](uintptr_t product, const KV4_PAPER* to) {
+        return tool->Do(product, reinterpret_cast<intptr_t>(to), nullptr);
+    };
+    const std::vector<CQuvStringW> photos = photosOf(*shop.book());
+    EXPECT_FALSE(change(0, &paper) || change(7, nullptr));
+    ASSERT_TRUE(change(7, &paper));
+    for (const BookPagePtr& page : innerPagesOf(*shop.book())) EXPECT_EQ(page->GetFullSize(), (__tag_size{2400, 3000}));
+    EXPECT_EQ(photosOf(*shop.book()), photos);
+}
+
+TEST(NeededPhotos, FollowTheTemplatesCells) {
+    BookShop shop({.cells = {1, 2, 3, 2, 3, 4}});
+    ASSERT_TRUE(shop.create());
+    const auto tool = shop.tool<IDoToolBase>(IID_KV4DoAutoFillImg);
+    const std::string smart = shop.folder / "card.prj";
+    shop.writeTemplate(smart, {1, 1, 1});
+    std::vector<CQuvStringW> photos;
+    for (int number = 0; number < 40; ++number)
+        photos.push_back(shop.addPhoto("n" + std::to_string(number) + ".jpg", number));
+    const struct {
+        std::string file;
+        int32_t pages;
+        size_t photos;
+        int32_t cap, needed;
+    } cases[] = {
+        {smart, 10, 25, 100, 10},
+        {smart, 10, 4, 100, 4},
+        {smart, 30, 40, 24, 24},
+        {smart, -1, 4, 100, 99},
+        {shop.templateFile(), 6, 40, 100, 15},
+        {shop.templateFile(), 6, 40, 10, 10},
+        {shop.folder / "gone.prj", 6, 4, 100, 0},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(tool->GetBookMaxNeededPicNum(c.pages, {photos.begin(), photos.begin() + c.photos},
+                                               uint32_t(BookKind::Tall), 0, wide(c.file), c.cap),
+                  c.needed)
+            << c.file << ", " << c.pages << " pages, " << c.photos << " photos";
+}
+
+}  // namespace
