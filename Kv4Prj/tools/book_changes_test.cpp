@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/tools/fill/cover_fill.h"
 #include "Kv4Prj/tools/inner_pages.h"
 
 using namespace ProjectEngine;
@@ -94,31 +95,37 @@ TEST(CoverFill, TakesTheOldestPhotosButRespectsWhatWasChosenByHand) {
     }
 }
 
-TEST(CoverChange, KeepsTheUsersPhotoAndTitle) {
-    BookShop shop;
-    ASSERT_TRUE(shop.create());
-    std::filesystem::create_directories(shop.folder / "Photos/demolition");
-    const CQuvStringW photo = shop.addPhoto("demolition/house.jpg", 50);
-    IKv4BookPrj& book = *shop.book();
-    HeldObjects cells;
-    adopt(book.QueryCoverPage(0))->QueryUserImgObjs(cells);
-    ASSERT_EQ(cells.size(), 1);
-    cells[0]->SetLayerFileName(photo);
-    const auto titleOf = [&] {
-        return PH::FindObjByID(PH::GetPlPage(PH::FindObjByID(adopt(book.QueryCoverPage(0))->GetPePage(), "foreground")),
-                               "title");
-    };
-    PH::GetText(titleOf())->SetText(u"Our house");
-    wrapOuter(titleOf())->SetPropInt(u"Edited", 1);
+TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
+    for (const BookKind kind : {BookKind::Printed, BookKind::PrintedSides}) {
+        SCOPED_TRACE("kind " + std::to_string(static_cast<int>(kind)));
+        BookShop shop({.kind = kind});
+        ASSERT_TRUE(shop.create());
+        IKv4BookPrj& book = *shop.book();
+        const auto front = [&] { return adopt(book.QueryCoverPage(0)); };
+        const auto title = [&] {
+            return PH::FindObjByID(PH::GetPlPage(PH::FindObjByID(front()->GetPePage(), "foreground")), "title");
+        };
+        std::filesystem::create_directories(shop.folder / "Photos/demolition");
+        std::vector<CQuvStringW> photos;
+        for (const auto& cell : coverCellsOf(book)) {
+            photos.push_back(shop.addPhoto("demolition/" + std::to_string(photos.size()) + ".jpg", 50));
+            cell->SetLayerFileName(photos.back());
+        }
+        ASSERT_EQ(photos.size(), kind == BookKind::Printed ? 1 : 2) << "a canvas book has one on its back, too";
+        PH::GetText(title())->SetText(u"Our house");
+        wrapOuter(title())->SetPropInt(u"Edited", 1);
 
-    IPage* const old = adopt(book.QueryCoverPage(0))->GetPePage();
-    CQuvStringW name;
-    ASSERT_TRUE(shop.tool<IKv4ChangeCover>(IID_Kv4ChangeCover)->ChangeCustomCover(name, false));
-    EXPECT_NE(adopt(book.QueryCoverPage(0))->GetPePage(), old);
-    EXPECT_EQ(photosOf(*adopt(book.QueryCoverPage(0))), std::vector{photo});
-    CQuvStringW title;
-    PH::GetPeTextStr(PH::GetText(titleOf()), title);
-    EXPECT_EQ(toUtf8(title), "Our house");
+        IPage* const old = front()->GetPePage();
+        CQuvStringW name;
+        ASSERT_TRUE(shop.tool<IKv4ChangeCover>(IID_Kv4ChangeCover)->ChangeCustomCover(name, false));
+        EXPECT_NE(front()->GetPePage(), old);
+        std::vector<CQuvStringW> shown;
+        for (const auto& cell : coverCellsOf(book)) shown.push_back(layerFileOf(*cell));
+        EXPECT_EQ(shown, photos);
+        CQuvStringW words;
+        PH::GetPeTextStr(PH::GetText(title()), words);
+        EXPECT_EQ(toUtf8(words), "Our house");
+    }
 }
 
 TEST(SizeChange, GivesTheInnerPagesTheirNewShape) {

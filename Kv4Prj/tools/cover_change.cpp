@@ -8,6 +8,7 @@
 #include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
+#include "Kv4Prj/tools/fill/cover_fill.h"
 #include "foundation/paths.h"
 #include "foundation/string_tools.h"
 
@@ -19,12 +20,13 @@ using Photos = std::vector<CQuvStringW>;
 
 constexpr char16_t kEditedKey[] = u"Edited";
 
-bool isSpreadCover(IKv4BookPage* page) { return page && page->GetPageType() == kPageTypeSpreadCover; }
-
-// Its cells, then the frames that lie outside its holders.
-Cells photoPlacesOf(IKv4BookPage& cover) {
-    Cells places = cellsOf(cover);
-    IPage* sheet = cover.GetPePage();
+// Of a printed cover the cells, then the frames that lie outside its holders; of a canvas book the cells in front and
+// on the back. No other cover shows photos that the user chose.
+Cells photoPlacesOf(IKv4BookPrj& book) {
+    if (!book.IsCoverPrintable()) return isCanvasBook(book) ? coverCellsOf(book) : Cells();
+    const BookPagePtr cover = adopt(book.QueryCoverPage(0));
+    Cells places = cellsOf(*cover);
+    IPage* sheet = cover->GetPePage();
     for (int32_t index = 0; index < sheet->GetObjectCount(); ++index) {
         const auto object = wrapOuter(adopt(sheet->RetainSubObject(index)));
         if (object && object->GetType() == kKindFrame) places.push_back(object);
@@ -38,9 +40,9 @@ CQuvStringW photoIn(IKvPrjObjBase& place) {
     return CKvPath::IsUserImgDemo(file) ? CQuvStringW() : file;
 }
 
-Photos photosOn(IKv4BookPage& cover) {
+Photos photosOnCoverOf(IKv4BookPrj& book) {
     Photos photos;
-    for (const auto& place : photoPlacesOf(cover))
+    for (const auto& place : photoPlacesOf(book))
         if (const CQuvStringW photo = photoIn(*place); !photo.IsEmpty() && std::ranges::count(photos, photo) == 0)
             photos.push_back(photo);
     return photos;
@@ -63,14 +65,15 @@ void topUpFromTheEnd(Photos& photos, IKv4BookPrj& book, size_t wanted) {
         if (std::ranges::count(photos, *photo) == 0) photos.push_back(*photo);
 }
 
-// The old cover's photos first; cells that are left show photos from inside.
-void carryPhotos(Photos photos, IKv4BookPrj& book, IKv4BookPage* cover) {
-    const Cells places = isSpreadCover(cover) ? photoPlacesOf(*cover) : Cells();
+// The old cover's photos first; cells of a printed cover that are left show photos from inside.
+void carryPhotos(Photos photos, IKv4BookPrj& book) {
+    const Cells places = photoPlacesOf(book);
     for (size_t index = places.size(); index < photos.size(); ++index)
         logLeftOut(photos[index], "no room on the cover");
-    if (places.empty()) return;
-    topUpFromInnerPages(photos, book, cellsOf(*cover).size());
-    topUpFromTheEnd(photos, book, places.size());
+    if (book.IsCoverPrintable()) {
+        topUpFromInnerPages(photos, book, cellsOf(*adopt(book.QueryCoverPage(0))).size());
+        topUpFromTheEnd(photos, book, places.size());
+    }
     for (size_t index = 0; index < places.size(); ++index) {
         if (index < photos.size())
             places[index]->SetLayerFileName(photos[index]);
@@ -147,11 +150,11 @@ public:
         if (!design) return false;
 
         const BookPagePtr old = adopt(book->QueryCoverPage(0));
-        const Photos photos = isSpreadCover(old) ? photosOn(*old) : Photos();
+        const Photos photos = photosOnCoverOf(*book);
         const std::vector<EditedText> texts = old ? editedTextsOn(*old) : std::vector<EditedText>();
         putOn(*design, *book, *product);
         const BookPagePtr cover = adopt(book->QueryCoverPage(0));
-        carryPhotos(photos, *book, cover);
+        carryPhotos(photos, *book);
         if (cover) carryTexts(texts, *cover);
         book->SetDirty(1);
         return true;
