@@ -1,6 +1,8 @@
 #include "facedetect/fullwindow.h"
 
+#include <algorithm>
 #include "facedetect/integral_rows.h"
+
 #include "facedetect/roots.h"
 #include "facedetect/stagesum.h"
 
@@ -30,7 +32,9 @@ void zfSetImagesForHaarClassifierCascade(ZFFullCascade* cascade, double factor) 
 int32_t zfComputeStageSum(const FullStage* stage, const int32_t* records, int32_t inverseDeviation,
                           const int32_t* window) {
     const auto record = [&records](int kind, int32_t) { return std::exchange(records, records + recordLength(kind)); };
-    return sumOfStage(*stage, inverseDeviation, record, [window](int32_t offset) { return window[offset]; });
+    return sumOfStage(*stage, inverseDeviation, record, [window](int32_t corner, int32_t across, int32_t down) {
+        return rectangleSum([window](int32_t offset) { return window[offset]; }, corner, across, down);
+    });
 }
 
 // A quarter turn changes the sign of every value.

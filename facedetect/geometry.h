@@ -174,10 +174,10 @@ constexpr auto rectangleSum(const Read& at, int corner, int across, int down) {
     return at(corner) - at(corner + across) - at(corner + down) + at(corner + across + down);
 }
 
-template <int kind, class Read>
-constexpr auto featureValue(const int32_t* record, const Read& at) {
+// `sum` answers the sum over a rectangle: its corner, and the steps across and down it.
+template <int kind, class Sum>
+constexpr auto featureValue(const int32_t* record, const Sum& sum) {
     const int o = record[0], a = record[1], b = record[2];
-    const auto sum = [&at](int corner, int across, int down) { return rectangleSum(at, corner, across, down); };
     if constexpr (kind == kHalvesAcross) return sum(o, a, b) - sum(o + a, a, b);
     if constexpr (kind == kHalvesDown) return sum(o, a, b) - sum(o + b, a, b);
     if constexpr (kind == kMiddleAcross) return 3 * sum(o + a, a, b) - sum(o, 3 * a, b);

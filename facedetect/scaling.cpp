@@ -46,12 +46,32 @@ int32_t sampled(const Channel& channel, const Neighbours& column, const Neighbou
                  row.weight);
 }
 
+// The columns whose neighbours both lie in the picture need no tests.
 void zoom(const Channel& channel, const Grid& grid, const ZFImage& to) {
+    int32_t inner = 0, innerEnd = to.width;
+    while (inner < to.width && grid.at(inner) < 0) ++inner;
+    while (innerEnd > inner && grid.at(innerEnd - 1) >> 16 >= channel.width - 1) --innerEnd;
+    const auto step = static_cast<uint32_t>(grid.step);
     for (int32_t y = 0; y < to.height; ++y) {
         const Neighbours row = neighboursAt(grid.at(y), channel.height);
+        const uint8_t* above = channel.data + static_cast<ptrdiff_t>(row.first) * channel.pitch;
+        const uint8_t* below = channel.data + static_cast<ptrdiff_t>(row.second) * channel.pitch;
         uint8_t* pixels = to.row(y);
-        for (int32_t x = 0; x < to.width; ++x)
+        for (int32_t x = 0; x < inner; ++x)
             pixels[x] = static_cast<uint8_t>(sampled(channel, neighboursAt(grid.at(x), channel.width), row));
+        for (int32_t x = innerEnd; x < to.width; ++x)
+            pixels[x] = static_cast<uint8_t>(sampled(channel, neighboursAt(grid.at(x), channel.width), row));
+        const int64_t start = grid.at(inner);
+        const int32_t pixel = channel.pixel;
+        above += (start >> 16) * pixel;
+        below += (start >> 16) * pixel;
+        uint32_t position = start & 0xFFFF;
+        for (int32_t x = inner; x < innerEnd; ++x, position += step) {
+            const uint32_t left = (position >> 16) * pixel, right = left + pixel;
+            const auto weight = static_cast<int32_t>(position & 0xFFFF);
+            pixels[x] = static_cast<uint8_t>(
+                mixed(mixed(above[left], above[right], weight), mixed(below[left], below[right], weight), row.weight));
+        }
     }
 }
 

@@ -47,6 +47,12 @@ ZFSeqBlock* newBlock(ZFSeq& sequence, MMemContext memory) {
         ZFSeqBlock{nullptr, nullptr, 0, elements * sequence.elementSize, static_cast<uint8_t*>(place) + kBlockRecord};
 }
 
+void closeBlock(ZFSeqWriter& writer) {
+    if (!writer.block) return;
+    writer.block->count = static_cast<int32_t>((writer.position - writer.block->data) / writer.sequence->elementSize);
+    writer.sequence->writePosition = writer.position;
+}
+
 }  // namespace
 
 ZFSeq* gvrt_zfCreateSeq(uint32_t flags, int32_t headerSize, int32_t elementSize, ZFMemStorage* storage,
@@ -134,16 +140,6 @@ void zfStartAppendToSeq(ZFSeq* sequence, ZFSeqWriter* writer) {
     *writer = {sequence, sequence->first ? sequence->first->previous : nullptr, sequence->writePosition,
                sequence->blockEnd};
 }
-
-namespace {
-
-void closeBlock(ZFSeqWriter& writer) {
-    if (!writer.block) return;
-    writer.block->count = static_cast<int32_t>((writer.position - writer.block->data) / writer.sequence->elementSize);
-    writer.sequence->writePosition = writer.position;
-}
-
-}  // namespace
 
 bool zfCreateSeqBlock(ZFSeqWriter* writer, MMemContext memory) {
     closeBlock(*writer);

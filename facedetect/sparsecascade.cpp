@@ -30,6 +30,7 @@ ZFSparseCascade* gvrt_LoadLUTHidSparseCascade(MMemContext memory, const ZFSparse
         static_cast<uint8_t*>(gvrt_zfAlloc(sizeof(ZFSparseCascade) + stageCount * sizeof(SparseStage), memory));
     if (!block) return nullptr;
     auto* cascade = new (block) ZFSparseCascade{};
+    cascade->memory = memory;
     cascade->stageCount = stageCount;
     cascade->scaleCount = scaleCount;
     cascade->width = static_cast<int32_t>(table[2]);

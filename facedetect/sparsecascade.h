@@ -15,7 +15,7 @@ struct SparseStage {
     const Bins* bins;  // these two may be the base's
     const Votes* votes;
     int32_t* offsets[4];  // by rotation, one for each granule
-    uint32_t* packed[4];  // the short form, two to a word: see kit/short_sparse.h
+    uint32_t* packed[4];  // the short form, two to a word: see kit/short_cascade.h
 };
 
 }  // namespace facedetect
@@ -25,8 +25,10 @@ struct ZFSparseCascade : facedetect::CascadeHead {
     const uint8_t* granules;  // four images of one size, one behind the other
     int32_t granulePitch, granulePlane;
     facedetect::SparseStage* stages;
+    MMemContext memory;
     int32_t* offsetStore;
-    uint32_t* packedStore;
+    uint32_t* packedStore;          // of the short form alone, as is
+    const uint8_t* secondGranules;  // the other set
 };
 
 ZFSparseCascade* gvrt_LoadLUTHidSparseCascade(MMemContext memory, const ZFSparseCascade* base, const uint32_t* table,

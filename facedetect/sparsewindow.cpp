@@ -1,5 +1,7 @@
 #include "facedetect/sparsewindow.h"
 
+#include <algorithm>
+
 #include "facedetect/roots.h"
 #include "facedetect/vote.h"
 

@@ -9,15 +9,15 @@
 
 namespace facedetect {
 
-// record(feature) answers the offsets of a feature, at(offset) an element.
-template <class Record, class Read>
-int32_t sumOfStage(const FullStage& stage, int32_t inverseDeviation, const Record& record, const Read& at) {
+// record(kind, feature) answers the offsets of a feature, and sum is that of featureValue.
+template <class Record, class Sum>
+int32_t sumOfStage(const FullStage& stage, int32_t inverseDeviation, const Record& record, const Sum& sumOf) {
     int32_t sum = 0, feature = 0;
     const Votes *own = stage.ownVotes, *shared = stage.sharedVotes;
     const auto addKind = [&]<int kind>() {
         const Votes*& votes = turnsSignInMirror(kind) ? own : shared;
         for (int32_t end = feature + stage.kindCounts[kind]; feature < end; ++feature) {
-            const int32_t value = featureValue<kind>(record(kind, feature), at);
+            const int32_t value = featureValue<kind>(record(kind, feature), sumOf);
             sum += voteOf(wrappingProduct(inverseDeviation, value), stage.bins[feature], *votes++);
         }
     };

@@ -12,7 +12,6 @@ using namespace facedetect;
 
 namespace {
 
-constexpr int32_t kPaired = -1;
 constexpr float kFaceOnPatch = 29;         // pixels
 constexpr int kSizes[] = {2, 1, 3, 0, 4};  // scale indices, the likeliest first
 
@@ -71,7 +70,7 @@ int32_t FDGroupSeqElement(MMemContext, ZFSeq* hits, FaceEngine* engine, Candidat
     auto& newest = *static_cast<Candidate*>(gvrt_zfGetSeqElem(hits, -1, nullptr));
     for (int32_t i = hits->total - 2; i >= 0; --i) {
         auto& earlier = *static_cast<Candidate*>(gvrt_zfGetSeqElem(hits, i, nullptr));
-        if (earlier.height == kPaired || !is_equal(&newest, &earlier, nullptr)) continue;
+        if (earlier.height == kPairedHit || !is_equal(&newest, &earlier, nullptr)) continue;
         const auto mean = [](int32_t a, int32_t b) { return (2 * (a + b) + 2) >> 2; };
         const int32_t size = mean(earlier.width, newest.width);
         *outcome = {std::max(earlier.confidence, newest.confidence),
@@ -81,7 +80,7 @@ int32_t FDGroupSeqElement(MMemContext, ZFSeq* hits, FaceEngine* engine, Candidat
                     size,
                     size,
                     2};
-        newest.height = earlier.height = kPaired;
+        newest.height = earlier.height = kPairedHit;
         return 1;
     }
     newest.height = engine->groupNumber++;
