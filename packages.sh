@@ -17,6 +17,8 @@ test_packages=(
     # oracles
     libjpeg62-turbo-dev libjpeg-turbo-progs libimage-exiftool-perl libxml2-utils libyuv-dev jq
     libcairo2-dev libpango1.0-dev
+    # portraits in the public domain
+    python-matplotlib-data python3-imageio
     # the ARM build and its emulator
     g++-arm-linux-gnueabihf qemu-user pkgconf:armhf libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
     libfreetype-dev:armhf libharfbuzz-dev:armhf libicu-dev:armhf libfontconfig-dev:armhf libgles2:armhf
