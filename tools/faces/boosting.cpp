@@ -4,7 +4,7 @@ namespace training {
 
 namespace {
 
-constexpr int kRandomFeatures = 320, kKept = 40, kImproved = 2, kChanges = 400;
+constexpr int kRandomFeatures = 320, kKept = 40, kImproved = 2, kChanges = 150, kGrowths = 60;
 constexpr int kCoarseBins = 16;
 constexpr float kSpread = 2.8f;  // deviations on either side that the bins reach over
 
@@ -99,9 +99,20 @@ typename Boosting<Samples>::Scored Boosting<Samples>::scored(const Feature& feat
 }
 
 template <class Samples>
-typename Boosting<Samples>::Scored Boosting<Samples>::improved(Scored best) {
-    for (int change = 0; change < kChanges * m_effort; ++change) {
+typename Boosting<Samples>::Scored Boosting<Samples>::improved(Scored best, int changes) {
+    for (int change = 0; change < changes * m_effort; ++change) {
         const Scored next = scored(best.feature.changed(m_random));
+        if (next.score < best.score) best = next;
+    }
+    return best;
+}
+
+// A feature that has just grown needs changes before it beats the one that it came from.
+template <class Samples>
+typename Boosting<Samples>::Scored Boosting<Samples>::grown(const Scored& from) {
+    Scored best = {2, from.feature};
+    for (int i = 0; i < kGrowths * m_effort; ++i) {
+        const Scored next = scored(from.feature.grown(m_best[m_random.below(kKept)].feature, m_random));
         if (next.score < best.score) best = next;
     }
     return best;
@@ -158,7 +169,14 @@ Stage<typename Samples::Feature> Boosting<Samples>::stage(int features) {
         for (int i = 0; i < kRandomFeatures * m_effort; ++i) m_best.push_back(scored(Feature::random(m_random)));
         std::sort(m_best.begin(), m_best.end(), better);
         m_best.resize(kKept);
-        for (int i = 0; i < kImproved; ++i) m_best[i] = improved(m_best[i]);
+        for (int i = 0; i < kImproved; ++i) {
+            Scored best = m_best[i] = improved(m_best[i], kChanges);
+            while (m_samples.canGrow(best.feature)) {
+                const Scored larger = improved(grown(best), kChanges);
+                if (larger.score >= best.score) break;
+                best = m_best[i] = larger;
+            }
+        }
         std::sort(m_best.begin(), m_best.end(), better);
         stage.features.push_back(weak(m_best[0].feature));
         reweigh(stage.features.back());

@@ -30,7 +30,8 @@ private:
     };
 
     Scored scored(const Feature& feature);
-    Scored improved(Scored best);
+    Scored improved(Scored best, int changes);
+    Scored grown(const Scored& from);
     // From one of `stride` samples.
     Range rangeOf(const int32_t* values, int stride) const;
     Weak<Feature> weak(const Feature& feature);

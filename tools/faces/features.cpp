@@ -95,7 +95,7 @@ SparseFeature SparseFeature::changed(Random& random) const {
     SparseFeature feature = *this;
     const int which = random.below(granules);
     Granule& granule = feature.at[which];
-    const int kind = random.below(10);
+    const int kind = random.below(8);
     if (kind < 5) {
         const int reach = random.oneIn(3) ? 4 : 1;
         granule = moved(granule, granule.x + random.integer(-reach, reach), granule.y + random.integer(-reach, reach),
@@ -103,16 +103,20 @@ SparseFeature SparseFeature::changed(Random& random) const {
     } else if (kind < 7) {
         const int level = random.below(facedetect::kGranuleLevels), growth = (1 << level) - granule.size();
         granule = moved(granule, granule.x - growth / 2, granule.y - growth / 2, level);
-    } else if (kind < 8 || granules == 8) {
-        granule = randomGranule(random);
     } else {
-        // One more on either side.
-        const int half = granules / 2;
-        for (int i = granules; i > half; --i) feature.at[i] = feature.at[i - 1];
-        feature.at[half] = randomGranule(random);
-        feature.at[granules + 1] = randomGranule(random);
-        feature.granules += 2;
+        granule = randomGranule(random);
     }
+    return feature;
+}
+
+SparseFeature SparseFeature::grown(const SparseFeature& other, Random& random) const {
+    SparseFeature feature = *this;
+    const int half = granules / 2, otherHalf = other.granules / 2;
+    for (int i = granules; i > half; --i) feature.at[i] = feature.at[i - 1];
+    const bool isBorrowed = random.oneIn(2);
+    feature.at[half] = isBorrowed ? other.at[random.below(otherHalf)] : randomGranule(random);
+    feature.at[granules + 1] = isBorrowed ? other.at[otherHalf + random.below(otherHalf)] : randomGranule(random);
+    feature.granules += 2;
     return feature;
 }
 
@@ -145,7 +149,8 @@ FullFeature FullFeature::changed(Random& random) const {
     }
 }
 
-SparseSamples::SparseSamples(int capacity) : m_capacity((capacity + 63) / 64 * 64 + 64) {
+SparseSamples::SparseSamples(int capacity, int mostGranules)
+    : m_capacity((capacity + 63) / 64 * 64 + 64), m_mostGranules(mostGranules) {
     m_rows.resize(static_cast<size_t>(kWindowGranules) * m_capacity);
 }
 

@@ -28,11 +28,14 @@ struct SparseFeature {
 
     static SparseFeature random(Random& random);
     SparseFeature changed(Random& random) const;
+    // One more granule on either side, sometimes from another feature.
+    SparseFeature grown(const SparseFeature& other, Random& random) const;
 };
 
 struct FullFeature : facedetect::FullFeature {
     static FullFeature random(Random& random);
     FullFeature changed(Random& random) const;
+    FullFeature grown(const FullFeature&, Random&) const { return *this; }
 };
 
 // One row for each granule.
@@ -40,7 +43,7 @@ class SparseSamples {
 public:
     using Feature = SparseFeature;
 
-    explicit SparseSamples(int capacity);
+    SparseSamples(int capacity, int mostGranules);
     void add(const Window& window, int32_t inverseDeviation, bool isFace);
     // Ends adding. The number of samples becomes a multiple of the lanes.
     void finish();
@@ -49,12 +52,13 @@ public:
     const std::vector<uint8_t>& isFace() const { return m_isFace; }
     // Value times inverse deviation, for every sample.
     void values(const SparseFeature& feature, int32_t* values) const;
+    bool canGrow(const SparseFeature& feature) const { return feature.granules < m_mostGranules; }
 
 private:
     void store();
     const uint8_t* row(facedetect::Granule granule) const;
 
-    int m_capacity, m_size = 0;
+    int m_capacity, m_mostGranules, m_size = 0;
     std::vector<uint8_t> m_rows, m_isFace;
     std::vector<int32_t> m_inverseDeviation;
     std::vector<WindowGranules> m_waiting;
@@ -71,6 +75,7 @@ public:
     int size() const { return static_cast<int>(m_isFace.size()); }
     const std::vector<uint8_t>& isFace() const { return m_isFace; }
     void values(const FullFeature& feature, int32_t* values) const;
+    bool canGrow(const FullFeature&) const { return false; }
 
 private:
     struct Block {
@@ -90,19 +95,20 @@ std::vector<int32_t> integralOf(const Window& window);
 template <class Read>
 auto valueOf(int kind, const int32_t* record, const Read& at) {
     using namespace facedetect;
+    const auto sum = [&at](int corner, int across, int down) { return rectangleSum(at, corner, across, down); };
     switch (kind) {
         case kHalvesAcross:
-            return featureValue<kHalvesAcross>(record, at);
+            return featureValue<kHalvesAcross>(record, sum);
         case kHalvesDown:
-            return featureValue<kHalvesDown>(record, at);
+            return featureValue<kHalvesDown>(record, sum);
         case kMiddleAcross:
-            return featureValue<kMiddleAcross>(record, at);
+            return featureValue<kMiddleAcross>(record, sum);
         case kMiddleDown:
-            return featureValue<kMiddleDown>(record, at);
+            return featureValue<kMiddleDown>(record, sum);
         case kCheckerboard:
-            return featureValue<kCheckerboard>(record, at);
+            return featureValue<kCheckerboard>(record, sum);
         default:
-            return featureValue<kTwoAlike>(record, at);
+            return featureValue<kTwoAlike>(record, sum);
     }
 }
 

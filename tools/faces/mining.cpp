@@ -144,9 +144,9 @@ std::vector<Mining::Find> Mining::find(const Cascade<FullFeature>& cascade, int 
         finds.push_back({window, inverse});
     };
     const int places = static_cast<int>(m_places.size());
-    for (int tries = 0; places && tries < 400000 && static_cast<int>(finds.size()) < wanted * 2 / 3; ++tries)
+    for (int tries = 0; places && tries < 200000 && static_cast<int>(finds.size()) < wanted * 2 / 3; ++tries)
         keepIfPassing(windowAt(near(m_places[m_random.below(places)], 1.3, 3), scale.window));
-    for (int tries = 0; tries < 800000 && static_cast<int>(finds.size()) < wanted; ++tries)
+    for (int tries = 0; tries < 150000 && static_cast<int>(finds.size()) < wanted; ++tries)
         keepIfPassing(windowAt(randomPlace(facedetect::kWindow), scale.window));
     return finds;
 }

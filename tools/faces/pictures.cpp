@@ -1,7 +1,9 @@
 #include "tools/faces/pictures.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
+#include <utility>
 
 #include "imagelib/bitmap/bitmap.h"
 #include "imagelib/components/manager.h"
@@ -38,39 +40,58 @@ inline int folded(int at, int size) {
     return at < size ? at : 2 * size - 1 - at;
 }
 
+// Between four pixels.
+template <bool inside>
 inline float sample(const uint8_t* pixels, int width, int height, float x, float y) {
-    const float left = std::floor(x), top = std::floor(y);
-    const int x0 = static_cast<int>(left), y0 = static_cast<int>(top);
-    const int xa = folded(x0, width), xb = folded(x0 + 1, width);
-    const uint8_t* above = pixels + static_cast<std::ptrdiff_t>(folded(y0, height)) * width;
-    const uint8_t* below = pixels + static_cast<std::ptrdiff_t>(folded(y0 + 1, height)) * width;
-    const float fx = x - left, fy = y - top;
+    // Positions are above -1 inside, where cutting off is rounding down.
+    const int x0 = inside ? static_cast<int>(x) : static_cast<int>(std::floor(x));
+    const int y0 = inside ? static_cast<int>(y) : static_cast<int>(std::floor(y));
+    const int xa = inside ? x0 : folded(x0, width), xb = inside ? x0 + 1 : folded(x0 + 1, width);
+    const uint8_t* above = pixels + static_cast<std::ptrdiff_t>(inside ? y0 : folded(y0, height)) * width;
+    const uint8_t* below =
+        inside ? above + width : pixels + static_cast<std::ptrdiff_t>(folded(y0 + 1, height)) * width;
+    const float fx = x - static_cast<float>(x0), fy = y - static_cast<float>(y0);
     const float a = above[xa] + fx * static_cast<float>(above[xb] - above[xa]);
     const float b = below[xa] + fx * static_cast<float>(below[xb] - below[xa]);
     return a + fy * (b - a);
 }
 
-}  // namespace
-
-void cut(const uint8_t* pixels, int width, int height, const Pose& pose, int side, float* piece) {
-    const Walk walk = walkOf(pose, side);
-    for (int row = 0; row < side; ++row)
-        for (int column = 0; column < side; ++column) {
-            const auto across = static_cast<float>(column), down = static_cast<float>(row);
-            *piece++ = sample(pixels, width, height, walk.left + across * walk.rightX + down * walk.downX,
-                              walk.top + across * walk.rightY + down * walk.downY);
-        }
-}
-
-void cut(const Grey& picture, const Pose& pose, int side, uint8_t* piece, int pitch) {
-    const Walk walk = walkOf(pose, side);
+template <bool inside, class Pixel>
+void cutAlong(const Walk& walk, const uint8_t* pixels, int width, int height, int side, Pixel* piece, int pitch) {
     for (int row = 0; row < side; ++row, piece += pitch)
         for (int column = 0; column < side; ++column) {
             const auto across = static_cast<float>(column), down = static_cast<float>(row);
-            piece[column] = static_cast<uint8_t>(sample(picture.pixels.data(), picture.width, picture.height,
-                                                        walk.left + across * walk.rightX + down * walk.downX,
-                                                        walk.top + across * walk.rightY + down * walk.downY));
+            piece[column] = static_cast<Pixel>(sample<inside>(pixels, width, height,
+                                                              walk.left + across * walk.rightX + down * walk.downX,
+                                                              walk.top + across * walk.rightY + down * walk.downY));
         }
+}
+
+template <class Pixel>
+void cutAny(const uint8_t* pixels, int width, int height, const Pose& pose, int side, Pixel* piece, int pitch) {
+    const Walk walk = walkOf(pose, side);
+    const auto last = static_cast<float>(side - 1);
+    bool isInside = true;
+    for (const auto& [across, down] : {std::pair{0.f, 0.f}, {last, 0.f}, {0.f, last}, {last, last}}) {
+        const float x = walk.left + across * walk.rightX + down * walk.downX;
+        const float y = walk.top + across * walk.rightY + down * walk.downY;
+        isInside =
+            isInside && x >= 1 && y >= 1 && x < static_cast<float>(width - 2) && y < static_cast<float>(height - 2);
+    }
+    if (isInside)
+        cutAlong<true>(walk, pixels, width, height, side, piece, pitch);
+    else
+        cutAlong<false>(walk, pixels, width, height, side, piece, pitch);
+}
+
+}  // namespace
+
+void cut(const uint8_t* pixels, int width, int height, const Pose& pose, int side, float* piece) {
+    cutAny(pixels, width, height, pose, side, piece, side);
+}
+
+void cut(const Grey& picture, const Pose& pose, int side, uint8_t* piece, int pitch) {
+    cutAny(picture.pixels.data(), picture.width, picture.height, pose, side, piece, pitch);
 }
 
 Grey loadGrey(const std::string& path, int side) {

@@ -20,8 +20,8 @@ struct Grey {
 
 // A piece's centre and turn; `step` is how many pixels of the picture one of the piece takes.
 struct Pose {
-    float x, y;
-    float step;
+    float x = 0, y = 0;
+    float step = 1;
     float angle = 0;  // counter-clockwise, in radians: how the picture is turned inside the piece
     float aspect = 1;
     bool mirrored = false;

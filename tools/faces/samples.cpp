@@ -129,19 +129,26 @@ Window drawFace(const Faces& faces, Faces::Part part, const Freedom& freedom, in
 
 Window drawWrongFace(const Faces& faces, int side, Random& random) {
     const Tile& tile = faces.draw(Faces::kToLearn, random);
+    const auto anywhere = [&random] { return static_cast<float>(random.between(4, kTile - 4)); };
+    const auto inTheMiddle = [&random] { return static_cast<float>(kTile / 2. + random.between(-2, 2)); };
     Pose pose;
-    if (random.oneIn(3)) {
-        const double size = random.factor(0.3, 0.6);
-        pose.x = static_cast<float>(random.between(4, kTile - 4));
-        pose.y = static_cast<float>(random.between(4, kTile - 4));
-        pose.step = static_cast<float>(kHead * size / side);
-        pose.angle = static_cast<float>(random.between(0, 360)) * kDegree;
-    } else {
-        pose.x = static_cast<float>(kTile / 2. + random.between(-2, 2));
-        pose.y = static_cast<float>(kTile / 2. + random.between(-2, 2));
-        pose.step = static_cast<float>(kHead * random.factor(0.8, 1.3) / side);
-        pose.angle = faces.roll() + static_cast<float>(random.between(65, 295)) * kDegree;
+    double size;
+    switch (random.below(3)) {
+        case 0:  // a part
+            size = random.factor(0.3, 0.6);
+            pose = {anywhere(), anywhere(), 0, static_cast<float>(random.between(0, 360)) * kDegree};
+            break;
+        case 1:  // turned away
+            size = random.factor(0.8, 1.3);
+            pose = {inTheMiddle(), inTheMiddle(), 0,
+                    faces.roll() + static_cast<float>(random.between(65, 295)) * kDegree};
+            break;
+        default:  // too small for the window
+            size = random.factor(1.5, 2.1);
+            pose = {inTheMiddle(), inTheMiddle(), 0,
+                    faces.roll() + static_cast<float>(random.nearMiddle(25)) * kDegree};
     }
+    pose.step = static_cast<float>(kHead * size / side);
     pose.mirrored = random.oneIn(2);
     return drawTile(tile, pose, side, random);
 }

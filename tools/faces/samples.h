@@ -55,7 +55,7 @@ inline constexpr Freedom kLoose = {1.31, 0.8}, kStrict = {1.1, 0.65};
 
 // The tiles are smooth, and what the search sees is not: the window gets sharpened and noisy.
 Window drawFace(const Faces& faces, Faces::Part part, const Freedom& freedom, int side, Random& random);
-// What is no face for a view, though it comes from one: turned far away, or a part.
+// What is no face for a view, though it comes from one: a part, turned far away, or much smaller than the window.
 Window drawWrongFace(const Faces& faces, int side, Random& random);
 
 // The inverse deviation inside the window's border.

@@ -16,6 +16,10 @@ namespace {
 
 using namespace training;
 
+struct Names {
+    const char *sparse, *full;
+};
+
 struct View {
     const char* name;
     const char* sheets;
@@ -24,51 +28,34 @@ struct View {
     double loss;      // of faces, in a sparse stage
     double fullLoss;  // in a full one
     int fillers;
-    const char* tables[2];        // sparse, full
-    const char* mirrorTables[2];  // null for a view that is its own mirror
+    Names tables, mirrorTables;  // without the latter, the view is its own mirror
 };
 
+// clang-format off
 constexpr View kViews[] = {
-    {"frontal", "frontal-train", true, 0, 0.012, 0.01, 4, {"sparse_frontal", "full_frontal"}, {}},
-    {"roll30",
-     "frontal-train",
-     true,
-     30,
-     0.016,
-     0.01,
-     0,
-     {"sparse_roll30", "full_roll30"},
-     {"sparse_roll30_mirror", "full_roll30_mirror"}},
-    {"yaw60",
-     "half-train",
-     false,
-     0,
-     0.018,
-     0.014,
-     2,
-     {"sparse_yaw60", "full_yaw60"},
-     {"sparse_yaw60_mirror", "full_yaw60_mirror"}},
-    {"yaw_roll30",
-     "half-train",
-     false,
-     30,
-     0.022,
-     0.014,
-     0,
-     {"sparse_yaw_roll30", "full_yaw_roll30"},
-     {"sparse_yaw_roll30_mirror", "full_yaw_roll30_mirror"}},
-    {"yaw90",
-     "profile-train",
-     false,
-     0,
-     0.025,
-     0.02,
-     0,
-     {"sparse_yaw90", "full_yaw90"},
-     {"sparse_yaw90_mirror", "full_yaw90_mirror"}},
+    {"frontal", "frontal-train", true, 0, 0.012, 0.01, 4, {"zfFaceSparseModelTable", "zfFaceModelTable"}, {}},
+    {"roll30", "frontal-train", true, 30, 0.016, 0.01, 0,
+     {"zfFaceSparseModelTableRoll30", "zfFaceModelTableRoll30"},
+     {"zfFaceSparseModelTableRolln30", "zfFaceModelTableRolln30"}},
+    {"yaw60", "half-train", false, 0, 0.018, 0.014, 2,
+     {"zfFaceSparseModelTableyaw60", "zfFaceModelTableyaw60"},
+     {"zfFaceSparseModelTableyawn60", "zfFaceModelTableyawn60"}},
+    {"yaw_roll30", "half-train", false, 30, 0.022, 0.014, 0,
+     {"zfFaceModelTable_YAW_Roll_30_sparse", "zfFaceModelTable_YAW_Roll_30"},
+     {"zfFaceModelTable_YAW_Roll_30_Mirror_sparse", "zfFaceModelTable_YAW_Roll_30_Mirror"}},
+    {"yaw90", "profile-train", false, 0, 0.025, 0.02, 0,
+     {"zfFaceModelTable_sparse_YAW_90_smallface", "zfFaceModelTable_YAW_90_smallface"},
+     {"zfFaceModelTable_sparse_YAW_90_Mirror_smallface", "zfFaceModelTable_YAW_90_Mirror_smallface"}},
 };
+// clang-format on
 
-constexpr int kSparseStages[] = {6, 10, 14, 18, 24, 30, 36, 44, 52, 60, 70, 100, 140, 180, 220, 260, 300, 300, 300};
+// Nearly all of the search's time goes into the first stages, so these are small, and their features too.
+struct SparseSize {
+    int features, mostGranules;
+};
+constexpr SparseSize kSparseStages[] = {{3, 4},   {4, 4},   {6, 4},   {8, 4},   {10, 8},  {13, 8},  {16, 8},
+                                        {20, 8},  {25, 8},  {32, 8},  {40, 8},  {100, 8}, {140, 8}, {180, 8},
+                                        {220, 8}, {260, 8}, {300, 8}, {300, 8}, {300, 8}};
 constexpr int kFullStages[] = {12, 20, 30, 40, 60, 80, 100, 120, 140, 160};
 constexpr int kSamples = 24000, kMeasured = 5000, kFewest = 1200;
 constexpr int kFullSamples = 8000;
@@ -110,23 +97,24 @@ public:
                 ++added;
             }
         };
-        for (const int features : kSparseStages) {
+        for (const auto& [features, mostGranules] : kSparseStages) {
             const int number = static_cast<int>(cascade.size());
             const auto others = m_mining.find(cascade, kSamples);
             say("%s, sparse stage %d: %zu others, of fresh windows %.3g pass", m_view.name, number, others.size(),
                 m_mining.passedShare());
             if (static_cast<int>(others.size()) < kFewest) break;
-            SparseSamples samples(2 * kSamples), measured(kMeasured);
+            SparseSamples samples(2 * kSamples, mostGranules), measured(kMeasured, mostGranules);
             addFaces(samples, Faces::kToLearn, kSamples);
             for (const auto& other : others) samples.add(other.window, other.inverseDeviation, false);
             samples.finish();
-            Stage<SparseFeature> stage = Boosting(samples, number < 6 ? 3 : 1, m_random).stage(features);
+            Stage<SparseFeature> stage = Boosting(samples, number < 6 ? 4 : 1, m_random).stage(features);
             addFaces(measured, Faces::kToMeasure, kMeasured);
             measured.finish();
             stage.threshold = thresholdFor(stage, measured, m_view.loss * (number < kLooseStages ? 0.6 : 1.5));
             say("%s, sparse stage %d: %d features, threshold %d", m_view.name, number, features, stage.threshold);
             cascade.push_back(std::move(stage));
-            write(0, tableOf(cascade, Side::kBase, m_view.fillers), tableOf(cascade, Side::kMirror, m_view.fillers));
+            write(m_view.tables.sparse, tableOf(cascade, Side::kBase, m_view.fillers));
+            write(m_view.mirrorTables.sparse, tableOf(cascade, Side::kMirror, m_view.fillers));
         }
     }
 
@@ -163,20 +151,18 @@ public:
             stage.threshold = thresholdFor(stage, measured, m_view.fullLoss);
             say("%s, full stage %d: %d features, threshold %d", m_view.name, number, features, stage.threshold);
             cascade.push_back(std::move(stage));
-            write(1, tableOf(cascade, Side::kBase), tableOf(cascade, Side::kMirror));
+            write(m_view.tables.full, tableOf(cascade, Side::kBase));
+            write(m_view.mirrorTables.full, tableOf(cascade, Side::kMirror));
         }
     }
 
 private:
-    void write(int family, const std::vector<uint8_t>& base, const std::vector<uint8_t>& mirror) {
-        const auto put = [this](const char* name, const std::vector<uint8_t>& table) {
-            const std::string path = m_tables + "/" + name + ".bin";
-            if (writeTable(path, table)) return;
-            std::fprintf(stderr, "Cannot write %s\n", path.c_str());
-            std::exit(1);
-        };
-        put(m_view.tables[family], base);
-        if (m_view.mirrorTables[family]) put(m_view.mirrorTables[family], mirror);
+    void write(const char* name, const std::vector<uint8_t>& table) const {
+        if (!name) return;
+        const std::string path = m_tables + "/" + name + ".bin";
+        if (writeTable(path, table)) return;
+        std::fprintf(stderr, "Cannot write %s\n", path.c_str());
+        std::exit(1);
     }
 
     const View& m_view;
