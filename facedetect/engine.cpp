@@ -217,13 +217,12 @@ int32_t ZMGVRTFD_StillImageFaceDetection(MMemContext memory, ZFD_HANDLE handle, 
                                          ZFD_FACERES* result, ZFDProgressCallback progress, void* user) {
     if (!handle || !image || !result) return kFaceBadArgument;
     FaceEngine& engine = *handle->engine;
-    if (!engine.trackingFrames && handle->tracked->count) {
-        const int32_t cleared = std::min(handle->tracked->count, engine.maxFaces);
-        for (int32_t i = 0; i < cleared; ++i) handle->tracked->faces[i].valid = false;
-        handle->tracked->count = 0;
-        if (engine.orientPriority <= kFacesOnlyClockwise) startRotations(engine);
-    }
     if (!engine.isConverted) {
+        // Without tracking, the faces of the photo before are forgotten.
+        if (!engine.trackingFrames && handle->tracked->count) {
+            handle->tracked->count = 0;
+            startRotations(engine);
+        }
         engine.photo = *image;
         ZoomFDAndToGray_YUV422(&engine, ZoomMode::kPhoto);
         engine.isConverted = true;

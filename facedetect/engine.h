@@ -29,7 +29,7 @@ struct TrackedFaces {
 // How the rotation was decided.
 enum class RotationLock { kNone, kBySearch, kAtTheEnd };
 
-// A quarter turn that only the search of the whole photo knows: how many positions go on to the next level.
+// How many positions go on to the next level.
 using SurvivorCounts = int32_t[kRotations][kViewCount];
 
 inline constexpr int kPatch = 50;  // the side of the picture on which faces are verified

@@ -80,7 +80,8 @@ TEST(FaceEngine, ReportsAsManyFacesAsItWasAskedFor) {
     EXPECT_EQ(ZMGVRTFD_SetFaceOutNumber(finder.handle, 3), kFaceDone);
     EXPECT_EQ(finder.find(photo).size(), 3u);
     EXPECT_EQ(ZMGVRTFD_SetFaceOutNumber(finder.handle, 0), kFaceDone);
-    EXPECT_EQ(finder.find(photo).size(), 5u);
+    EXPECT_EQ(ZMGVRTFD_SetTrackingFrameNumber(finder.handle, 0), kFaceDone);
+    EXPECT_EQ(finder.find(photo).size(), 5u) << "also without tracking";
 }
 
 TEST(FaceEngine, TellsOfNewFacesInThePhotosPixels) {

@@ -11,25 +11,25 @@ namespace {
 
 // Half of a feature's granules are subtracted from the other half.
 template <int half>
-int32_t addVotes(int32_t count, const uint8_t* window, int32_t inverseDeviation, const int32_t*& offsets,
-                 const Bins*& bins, const Votes*& votes) {
-    int32_t sum = 0;
-    for (; count > 0; --count, offsets += 2 * half) {
-        int32_t value = 0;
-        for (int i = 0; i < half; ++i) value += window[offsets[i]] - window[offsets[half + i]];
-        sum += voteOf(wrappingProduct(inverseDeviation, value), *bins++, *votes++);
-    }
-    return sum;
+inline int32_t valueAt(const uint8_t* window, const int32_t* offsets) {
+    int32_t value = 0;
+    for (int i = 0; i < half; ++i) value += window[offsets[i]] - window[offsets[half + i]];
+    return value;
 }
 
 int32_t stageSum(const SparseStage& stage, int32_t rotation, const uint8_t* window, int32_t inverseDeviation) {
     const int32_t* offsets = stage.offsets[rotation - 1];
     const Bins* bins = stage.bins;
     const Votes* votes = stage.votes;
-    int32_t sum = addVotes<1>(stage.sizeCounts[0], window, inverseDeviation, offsets, bins, votes);
-    sum += addVotes<2>(stage.sizeCounts[1], window, inverseDeviation, offsets, bins, votes);
-    sum += addVotes<3>(stage.sizeCounts[2], window, inverseDeviation, offsets, bins, votes);
-    sum += addVotes<4>(stage.sizeCounts[3], window, inverseDeviation, offsets, bins, votes);
+    int32_t sum = 0;
+    const auto add = [&]<int half>(const Bins* end) {
+        for (; bins < end; ++bins, ++votes, offsets += 2 * half)
+            sum += voteOf(wrappingProduct(inverseDeviation, valueAt<half>(window, offsets)), *bins, *votes);
+    };
+    add.template operator()<1>(bins + stage.sizeCounts[0]);
+    add.template operator()<2>(bins + stage.sizeCounts[1]);
+    add.template operator()<3>(bins + stage.sizeCounts[2]);
+    add.template operator()<4>(bins + stage.sizeCounts[3]);
     return sum;
 }
 

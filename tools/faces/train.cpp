@@ -179,7 +179,7 @@ std::vector<Grey> loadPictures(const std::string& folder) {
     std::sort(paths.begin(), paths.end());
     std::vector<Grey> pictures;
     for (const auto& path : paths)
-        if (Grey picture = loadGrey(path, 1600); picture.width) pictures.push_back(std::move(picture));
+        if (Grey picture = loadGrey(path, 2600); picture.width) pictures.push_back(std::move(picture));
     say("%zu of %zu pictures loaded", pictures.size(), paths.size());
     Random random(16);
     for (int i = 0; i < 16; ++i) pictures.push_back(drawShapes(1500, random));
