@@ -5,7 +5,6 @@ import host.AlbumScreen;
 import java.io.IOException;
 import java.net.URISyntaxException;
 import java.nio.file.Path;
-import java.util.List;
 
 /**
  * Makes a photo book as an application on a phone does: with the natives, and nothing else. The arguments are PRINTED or
@@ -82,7 +81,7 @@ public final class Main {
             progress.done("wrote its pages");
             screen.enlargePhoto();
         }
-        Overview.write(List.of(output.at("screens/cover.png"), output.at("screens/turn.png")), output.pages(),
+        Overview.write(output.at("screens/cover.png"), output.at("screens/turn.png"), output.pages(),
                 output.at("overview.jpg"));
         progress.done("drew " + output.at("overview.jpg"));
         return photos.leftOut.isEmpty() ? 0 : SOME_LEFT_OUT;

@@ -1,9 +1,5 @@
 package demo;
 
-import java.awt.Color;
-import java.awt.GradientPaint;
-import java.awt.Graphics2D;
-import java.awt.Image;
 import java.awt.image.BufferedImage;
 import java.io.IOException;
 import java.nio.file.Path;
@@ -14,43 +10,50 @@ import javax.imageio.ImageWriteParam;
 import javax.imageio.ImageWriter;
 import javax.imageio.stream.ImageOutputStream;
 
-/** The whole book in one picture: two screenshots, and below them the cover and all spreads. */
+/**
+ * The whole book in one picture: two screenshots, and below them the cover and all spreads. Drawn by hand, since a
+ * virtual machine that watches native calls takes minutes for Java's own drawing.
+ */
 final class Overview {
     private static final int WIDTH = 2400;
     private static final int MARGIN = 60;
     private static final int GAP = 48;
+    private static final int BEHIND_THE_BOOK = 0x646464;
+    private static final int GROUND_ABOVE = 0xF4F1EB;
+    private static final int GROUND_BELOW = 0xDDD8CE;
 
-    private Overview() {}
+    private final int height;
+    private final int[] pixels;
 
-    /** The first page is the front, the last one the back. */
-    static void write(List<Path> screens, List<Path> pages, Path target) throws IOException {
+    private Overview(int height) {
+        this.height = height;
+        pixels = new int[WIDTH * height];
+        for (int i = 0; i < pixels.length; ++i)
+            pixels[i] = mixed(GROUND_ABOVE, GROUND_BELOW, i / WIDTH / (double) height);
+    }
+
+    /** The first page is the front, the last one the back. On its screen the cover stands on the right. */
+    static void write(Path cover, Path turn, List<Path> pages, Path target) throws IOException {
         int spreads = pages.size() / 2;
         int columns = columnsFor(spreads);
         int rows = (spreads + columns - 1) / columns;
         int side = ((WIDTH - 2 * MARGIN - (columns - 1) * GAP) / columns) / 2;
-        int screenWidth = (WIDTH - 2 * MARGIN - GAP) / 2;
-        BufferedImage first = ImageIO.read(screens.get(0).toFile());
-        int screenHeight = screenWidth * first.getHeight() / first.getWidth();
-        int height = MARGIN + screenHeight + rows * (side + GAP) + MARGIN;
-
-        BufferedImage overview = new BufferedImage(WIDTH, height, BufferedImage.TYPE_INT_RGB);
-        Graphics2D graphics = overview.createGraphics();
-        graphics.setPaint(new GradientPaint(0, 0, new Color(0xF4F1EB), 0, height, new Color(0xDDD8CE)));
-        graphics.fillRect(0, 0, WIDTH, height);
-        for (int i = 0; i < screens.size(); ++i)
-            draw(graphics, screens.get(i), MARGIN + i * (screenWidth + GAP), MARGIN, screenWidth, screenHeight);
+        int screenWidth = (WIDTH - 2 * MARGIN - GAP) * 2 / 3;
+        int screenHeight = screenWidth * Screenshots.HEIGHT / Screenshots.WIDTH;
+        Overview overview = new Overview(screenHeight + GAP + rows * (side + GAP) + MARGIN);
+        overview.drawScreen(cover, MARGIN - screenWidth / 2, screenWidth, screenHeight);
+        overview.drawScreen(turn, WIDTH - MARGIN - screenWidth, screenWidth, screenHeight);
         for (int spread = 0; spread < spreads; ++spread) {
             int inRow = Math.min(columns, spreads - spread / columns * columns);
             int x = (WIDTH - inRow * (2 * side + GAP) + GAP) / 2 + spread % columns * (2 * side + GAP);
-            int y = MARGIN + screenHeight + GAP + spread / columns * (side + GAP);
-            shade(graphics, x, y, 2 * side, side);
+            int y = screenHeight + GAP + spread / columns * (side + GAP);
+            overview.shade(x, y, 2 * side, side);
             // The cover lies open: its back is on the left.
-            draw(graphics, pages.get(spread == 0 ? pages.size() - 1 : 2 * spread - 1), x, y, side, side);
-            draw(graphics, pages.get(2 * spread), x + side, y, side, side);
-            fold(graphics, x + side, y, side);
+            overview.draw(pages.get(spread == 0 ? pages.size() - 1 : 2 * spread - 1), x, y, side, side);
+            overview.draw(pages.get(2 * spread), x + side, y, side, side);
+            overview.fold(x + side, y, side);
         }
-        graphics.dispose();
-        save(overview, target);
+        overview.save(target);
     }
 
     /** As wide as high, about, and with the fewest gaps in the last row. */
@@ -61,30 +64,78 @@ final class Overview {
         return gapsWithMore < gaps ? columns + 1 : columns;
     }
 
-    private static void draw(Graphics2D graphics, Path picture, int x, int y, int width, int height)
-            throws IOException {
-        Image scaled = ImageIO.read(picture.toFile()).getScaledInstance(width, height, Image.SCALE_AREA_AVERAGING);
-        graphics.drawImage(scaled, x, y, null);
+    private void draw(Path file, int left, int top, int width, int height) throws IOException {
+        BufferedImage picture = ImageIO.read(file.toFile());
+        int[] from = picture.getRGB(0, 0, picture.getWidth(), picture.getHeight(), null, 0, picture.getWidth());
+        draw(from, picture.getWidth(), left, top, width, height);
     }
 
-    private static void shade(Graphics2D graphics, int x, int y, int width, int height) {
-        graphics.setColor(new Color(0, 0, 0, 10));
-        for (int spread = 0; spread < 9; ++spread)
-            graphics.fillRoundRect(x - spread, y + 4 - spread, width + 2 * spread, height + 2 * spread, 2 * spread,
-                    2 * spread);
+    /** What is seen behind the book there is not seen here. */
+    private void drawScreen(Path file, int left, int width, int height) throws IOException {
+        BufferedImage picture = ImageIO.read(file.toFile());
+        int[] from = picture.getRGB(0, 0, picture.getWidth(), picture.getHeight(), null, 0, picture.getWidth());
+        for (int i = 0; i < from.length; ++i)
+            if ((from[i] & 0xFFFFFF) == BEHIND_THE_BOOK)
+                from[i] = pixels[i / picture.getWidth() * height / picture.getHeight() * WIDTH];
+        draw(from, picture.getWidth(), left, 0, width, height);
     }
 
-    private static void fold(Graphics2D graphics, int x, int y, int height) {
-        int width = height / 12;
-        Color dark = new Color(0, 0, 0, 40);
-        Color clear = new Color(0, 0, 0, 0);
-        graphics.setPaint(new GradientPaint(x - width, 0, clear, x, 0, dark));
-        graphics.fillRect(x - width, y, width, height);
-        graphics.setPaint(new GradientPaint(x, 0, dark, x + width, 0, clear));
-        graphics.fillRect(x, y, width, height);
+    /** Shrunk: each pixel is the mean of those that it stands for. */
+    private void draw(int[] from, int pitch, int left, int top, int width, int height) {
+        int rows = from.length / pitch;
+        for (int y = 0; y < height; ++y)
+            for (int x = Math.max(-left, 0); x < width; ++x)
+                pixels[(top + y) * WIDTH + left + x] = mean(from, pitch, x * pitch / width, y * rows / height,
+                        (x + 1) * pitch / width, (y + 1) * rows / height);
     }
 
-    private static void save(BufferedImage picture, Path target) throws IOException {
+    private static int mean(int[] from, int pitch, int left, int top, int right, int bottom) {
+        int red = 0;
+        int green = 0;
+        int blue = 0;
+        for (int y = top; y < bottom; ++y)
+            for (int x = left; x < right; ++x) {
+                int pixel = from[y * pitch + x];
+                red += pixel >> 16 & 255;
+                green += pixel >> 8 & 255;
+                blue += pixel & 255;
+            }
+        int count = (right - left) * (bottom - top);
+        return red / count << 16 | green / count << 8 | blue / count;
+    }
+
+    private void shade(int left, int top, int width, int height) {
+        final int reach = 14;
+        for (int y = top - reach; y < top + height + reach; ++y)
+            for (int x = left - reach; x < left + width + reach; ++x) {
+                int across = Math.max(Math.max(left - x, x - left - width), 0);
+                int down = Math.max(Math.max(top + 4 - y, y - top - height), 0);
+                double near = Math.max(0, 1 - Math.hypot(across, down) / reach);
+                darken(x, y, 0.4 * near * near);
+            }
+    }
+
+    private void fold(int middle, int top, int height) {
+        int reach = height / 12;
+        for (int y = top; y < top + height; ++y)
+            for (int x = middle - reach; x < middle + reach; ++x)
+                darken(x, y, 0.16 * (1 - Math.abs(x + 0.5 - middle) / reach));
+    }
+
+    private void darken(int x, int y, double part) {
+        pixels[y * WIDTH + x] = mixed(pixels[y * WIDTH + x], 0, part);
+    }
+
+    private static int mixed(int from, int to, double part) {
+        int color = 0;
+        for (int shift = 0; shift < 24; shift += 8)
+            color |= (int) ((from >> shift & 255) * (1 - part) + (to >> shift & 255) * part + 0.5) << shift;
+        return color;
+    }
+
+    private void save(Path target) throws IOException {
+        BufferedImage picture = new BufferedImage(WIDTH, height, BufferedImage.TYPE_INT_RGB);
+        picture.setRGB(0, 0, WIDTH, height, pixels, 0, WIDTH);
         ImageWriter writer = ImageIO.getImageWritersByFormatName("jpeg").next();
         ImageWriteParam how = writer.getDefaultWriteParam();
         how.setCompressionMode(ImageWriteParam.MODE_EXPLICIT);

@@ -36,9 +36,13 @@ final class Screenshots {
     /** The cover, a turn, every spread, and the grid. Faces are looked for on the pages that are shown. */
     void leafThrough() throws IOException, InterruptedException {
         write(awaitPages(), "cover.png");
-        write(turn(), "turn.png");
         for (int position = 2; position < album.nativeGetPageNum(); position += 2) seek(position);
+        seek(Math.min(4, bestPosition()));
+        write(turnBack(), "turn.png");
         write(seek(bestPosition()), "spread.png");
+        // So that the small pages are square.
+        album.setPadding(30, 30, 30, 30);
+        album.setCellY(4);
         album.enterMultiPage();
         open.events.await(Dodiv.EVENT_GRID_ENTERED);
         write(awaitStillness(), "grid.png");
@@ -79,20 +83,17 @@ final class Screenshots {
     }
 
     /** The moment at which the turning page stands at 46 degrees. */
-    private BufferedImage turn() {
-        final long wanted = TimeUnit.MILLISECONDS.toNanos(250);
-        long start = System.nanoTime();
-        album.nativeSeekToNext();
-        BufferedImage best = null;
-        long nearest = Long.MAX_VALUE;
-        while (album.isAnimation()) {
-            long off = Math.abs(System.nanoTime() - start - wanted);
-            BufferedImage frame = open.screen.screenshot();
-            if (off >= nearest) continue;
-            best = frame;
-            nearest = off;
-        }
-        return best;
+    private BufferedImage turnBack() throws InterruptedException {
+        // Nobody asks for frames, so that the one that counts comes in time.
+        album.setListener(null);
+        long end = System.nanoTime() + TimeUnit.MILLISECONDS.toNanos(250);
+        album.nativeSeekToPrevious();
+        open.screen.run(album::nativeDrawFrame);
+        TimeUnit.NANOSECONDS.sleep(end - System.nanoTime());
+        BufferedImage frame = open.screen.screenshot();
+        album.setListener(open.events);
+        while (album.isAnimation()) open.screen.screenshot();
+        return frame;
     }
 
     private BufferedImage awaitPages() throws InterruptedException {
