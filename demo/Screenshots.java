@@ -11,11 +11,11 @@ import javax.imageio.ImageIO;
 /** Pictures of the album on its screen. Places on a page are in parts of its side, from its top left corner. */
 final class Screenshots {
     static final int WIDTH = 1840;
-    static final int HEIGHT = 1300;
+    static final int HEIGHT = 1360;
     private static final int SIDE = 860;
     private static final int LEFT = WIDTH / 2 - SIDE;
     /** A turning page rises by up to half its height. */
-    private static final int TOP = 380;
+    private static final int TOP = 440;
     private static final int WHITE = 0xFFFFFF;
 
     private final AlbumScreen open;

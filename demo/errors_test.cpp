@@ -1,5 +1,5 @@
 // What the sample application says when it cannot do all that it was asked for.
-#ifdef ZEL_RUN_JAVA
+#ifdef ZEL_JAVA  // without sanitizers, since each run is a whole book
 
 #include <filesystem>
 
@@ -50,7 +50,7 @@ protected:
 }  // namespace
 
 TEST_F(SampleErrors, NameThePhotosThatAreNotInTheBook) {
-    const std::string tooLong = photos + "/" + std::string(230, 'n') + ".jpg";
+    const std::string tooLong = photos + "/" + std::string(240, 'n') + ".jpg";
     ASSERT_GE(tooLong.size(), 260u);
     writeFile(photos + "/empty.jpg", "");
     writeFile(photos + "/letter.jpg", "Dear Sir or Madam");

@@ -120,15 +120,15 @@ std::map<std::string, std::string> contentOf(const std::string& folder) {
 }
 
 // A picture of 64 x 64.
-Picture shrunk(const Picture& from, int left, int top, int side) {
+Picture shrunk(const Picture& from, int left, int top, int width, int height) {
     constexpr int kSide = 64;
     Picture small(kSide, kSide);
     for (int y = 0; y < kSide; ++y)
         for (int x = 0; x < kSide; ++x)
             for (int channel = 0; channel < 3; ++channel) {
                 int sum = 0, count = 0;
-                for (int v = top + y * side / kSide; v < top + (y + 1) * side / kSide; ++v)
-                    for (int u = left + x * side / kSide; u < left + (x + 1) * side / kSide; ++u, ++count)
+                for (int v = top + y * height / kSide; v < top + (y + 1) * height / kSide; ++v)
+                    for (int u = left + x * width / kSide; u < left + (x + 1) * width / kSide; ++u, ++count)
                         sum += from.at(u, v)[channel];
                 small.at(x, y)[channel] = static_cast<uint8_t>(sum / count);
             }
@@ -143,22 +143,23 @@ protected:
         SCOPED_TRACE(product + ", " + title);
         const SampleRun run = runSample(product, title, folder / "my photos 山", out);
         EXPECT_EQ(run.exit, 0) << run.said;
-        for (const char* fault : {"WARNING", "FATAL", "Exception"})
-            EXPECT_EQ(run.said.find(fault), run.said.npos) << run.said;
+        EXPECT_EQ(run.warnings(), "");
         PageImages pages(out + "/pages");
         expectPhotos(pages, cells);
-        expectSpreadOnScreen(pages);
+        expectSpreadOnScreen(pages, product == "FLAT" ? 7 : 5);
         expectShareFile();
     }
 
     // The spread that was photographed before the book was saved.
-    void expectSpreadOnScreen(PageImages& pages) {
-        constexpr int kSide = 860, kLeft = 60, kTop = 380, kLeftPage = 5;
+    void expectSpreadOnScreen(PageImages& pages, int leftPage) {
+        constexpr int kSide = 860, kLeft = 60, kTop = 440;
         const Picture screen = readWithLibpng(readFile(out + "/screens/spread.png"));
         for (const int right : {0, 1}) {
-            const Picture& page = pages.at(kLeftPage + right);
-            const Picture expected = shrunk(page, 0, 0, page.height);
-            EXPECT_TRUE(areClose({expected}, {shrunk(screen, kLeft + right * kSide, kTop, kSide)}, {.mean = 4}));
+            const Picture& page = pages.at(leftPage + right);
+            const int height = kSide * page.height / page.width;
+            EXPECT_TRUE(areClose({shrunk(page, 0, 0, page.width, page.height)},
+                                 {shrunk(screen, kLeft + right * kSide, kTop + (kSide - height) / 2, kSide, height)},
+                                 {.mean = 4}));
         }
     }
 

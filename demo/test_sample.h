@@ -10,9 +10,21 @@
 struct SampleRun {
     int exit;
     std::string said;
+
+    // What Java found in our native calls. It also finds something in its own, and tells by the line below.
+    std::string warnings() const {
+        std::string found;
+        for (size_t at = said.find("WARNING"); at != said.npos; at = said.find("WARNING", at + 1)) {
+            const size_t below = said.find('\n', at) + 1;
+            const std::string caller = said.substr(below, said.find('\n', below) - below);
+            if (!caller.starts_with("\tat sun.") && !caller.starts_with("\tat java."))
+                found += said.substr(at, below - at) + caller + "\n";
+        }
+        return found;
+    }
 };
 
-// Java watches every native call, and its warnings are part of what the sample says.
+// Java watches every native call.
 inline SampleRun runSample(const std::string& product, const std::string& title, const std::string& photos,
                            const std::string& out, const std::string& before = "") {
     const TestFolder folder;
