@@ -34,6 +34,6 @@ log=$(mktemp) counts=false result=0
 trap 'rm -f "$log"' EXIT
 [[ ! -t 1 ]] || counts=true
 "$here/build/demo/run-java" -Ddemo.terminal=/dev/fd/3 -Ddemo.counts=$counts demo.Main "$product" "$title" "$photos" \
-    "$out" 3>&1 >"$log" 2>&1 || result=$?
-[[ ! -e $out/.photo-book ]] || cp "$log" "$out/log.txt"
+    "$out" 3>&1 >"$log" 2>&1 | cat || result=$?
+[[ ! -e $out/.photo-book ]] || cat "$log" >"$out/log.txt"
 exit $result

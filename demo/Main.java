@@ -81,7 +81,7 @@ public final class Main {
             progress.done("wrote its pages");
             screen.enlargePhoto();
         }
-        Overview.write(output.at("screens/cover.png"), output.at("screens/turn.png"), output.pages(),
+        Overview.write(output.at("screens/cover.png"), !layFlat, output.at("screens/turn.png"), output.pages(),
                 output.at("overview.jpg"));
         progress.done("drew " + output.at("overview.jpg"));
         return photos.leftOut.isEmpty() ? 0 : SOME_LEFT_OUT;

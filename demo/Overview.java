@@ -28,21 +28,26 @@ final class Overview {
     private Overview(int height) {
         this.height = height;
         pixels = new int[WIDTH * height];
-        for (int i = 0; i < pixels.length; ++i)
-            pixels[i] = mixed(GROUND_ABOVE, GROUND_BELOW, i / WIDTH / (double) height);
+        for (int i = 0; i < pixels.length; ++i) pixels[i] = groundAt(i / WIDTH);
     }
 
-    /** The first page is the front, the last one the back. On its screen the cover stands on the right. */
-    static void write(Path cover, Path turn, List<Path> pages, Path target) throws IOException {
+    private int groundAt(int y) {
+        return mixed(GROUND_ABOVE, GROUND_BELOW, y / (double) height);
+    }
+
+    /** The first page is the front, the last one the back. On its screen a cover stands alone, on the right. */
+    static void write(Path cover, boolean standsAlone, Path turn, List<Path> pages, Path target) throws IOException {
         int spreads = pages.size() / 2;
         int columns = columnsFor(spreads);
         int rows = (spreads + columns - 1) / columns;
         int side = ((WIDTH - 2 * MARGIN - (columns - 1) * GAP) / columns) / 2;
-        int screenWidth = (WIDTH - 2 * MARGIN - GAP) * 2 / 3;
-        int screenHeight = screenWidth * Screenshots.HEIGHT / Screenshots.WIDTH;
+        int coverLeft = standsAlone ? Screenshots.WIDTH / 2 : 0;
+        int left = standsAlone ? MARGIN : 0;
+        double scale = (WIDTH - left) / (2.0 * Screenshots.WIDTH - coverLeft);
+        int screenHeight = (int) (Screenshots.HEIGHT * scale);
         Overview overview = new Overview(screenHeight + GAP + rows * (side + GAP) + MARGIN);
-        overview.drawScreen(cover, MARGIN - screenWidth / 2, screenWidth, screenHeight);
-        overview.drawScreen(turn, WIDTH - MARGIN - screenWidth, screenWidth, screenHeight);
+        int turnLeft = overview.drawScreen(cover, coverLeft, left, screenHeight);
+        overview.drawScreen(turn, 0, turnLeft, screenHeight);
         for (int spread = 0; spread < spreads; ++spread) {
             int inRow = Math.min(columns, spreads - spread / columns * columns);
             int x = (WIDTH - inRow * (2 * side + GAP) + GAP) / 2 + spread % columns * (2 * side + GAP);
@@ -70,21 +75,24 @@ final class Overview {
         draw(from, picture.getWidth(), left, top, width, height);
     }
 
-    /** What is seen behind the book there is not seen here. */
-    private void drawScreen(Path file, int left, int width, int height) throws IOException {
+    /** From a column on, and without what is seen behind the book there. Answers where the next one begins. */
+    private int drawScreen(Path file, int firstColumn, int left, int height) throws IOException {
         BufferedImage picture = ImageIO.read(file.toFile());
-        int[] from = picture.getRGB(0, 0, picture.getWidth(), picture.getHeight(), null, 0, picture.getWidth());
+        int columns = picture.getWidth() - firstColumn;
+        int[] from = picture.getRGB(firstColumn, 0, columns, picture.getHeight(), null, 0, columns);
         for (int i = 0; i < from.length; ++i)
             if ((from[i] & 0xFFFFFF) == BEHIND_THE_BOOK)
-                from[i] = pixels[i / picture.getWidth() * height / picture.getHeight() * WIDTH];
-        draw(from, picture.getWidth(), left, 0, width, height);
+                from[i] = groundAt(i / columns * height / picture.getHeight());
+        int width = columns * height / picture.getHeight();
+        draw(from, columns, left, 0, width, height);
+        return left + width;
     }
 
     /** Shrunk: each pixel is the mean of those that it stands for. */
     private void draw(int[] from, int pitch, int left, int top, int width, int height) {
         int rows = from.length / pitch;
         for (int y = 0; y < height; ++y)
-            for (int x = Math.max(-left, 0); x < width; ++x)
+            for (int x = 0; x < width; ++x)
                 pixels[(top + y) * WIDTH + left + x] = mean(from, pitch, x * pitch / width, y * rows / height,
                         (x + 1) * pitch / width, (y + 1) * rows / height);
     }
