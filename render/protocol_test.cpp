@@ -398,6 +398,17 @@ TEST(Layers, AHugePhotoIsDecodedAtTheSizeThatIsShown) {
     EXPECT_LE(heapBytes() - before, 48u << 20);
 }
 
+// Four million pixels, on a page as decoration.
+TEST(Layers, ALargePngShownSmallKeepsWhatIsShown) {
+    Scene scene;
+    IFileLayer* const layer = scene.photo(fixturePath("rings.png"), kFrame);
+    const size_t before = heapBytes();
+    const Picture first = draw(layer, kSheet, 4);
+    EXPECT_LE(heapBytes() - before, 2u << 20);
+    draw(Scene::placed(layer, {100, 75, 1500, 1500}), kSheet, 4);
+    EXPECT_TRUE(areEqual({first}, {draw(Scene::placed(layer, kFrame), kSheet, 4)}));
+}
+
 TEST(Albums, ALongBookStaysSmall) {
     const TestFolder folder;
     const size_t before = heapBytes();

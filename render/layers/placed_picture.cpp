@@ -51,6 +51,11 @@ Result CManagedFileDataProvider::decode(const Read& read, DataQuality quality, b
     return kFinished;
 }
 
+void CManagedFileDataProvider::dropWork() {
+    m_read.abandon();
+    if (m_source.decoder()) m_source.decoder()->dropUnread();
+}
+
 Result CManagedFileDataProvider::place(const Patch& from, const _tagMATRIX& toContext, Sampling sampling,
                                        Pixels& pixels) const {
     ZEL_TRY(allocate(pixels));

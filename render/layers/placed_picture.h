@@ -31,7 +31,7 @@ protected:
     Result decode(const Read& read, DataQuality quality, bool* isFullQuality);
     // The one resampling. Nothing is left of `from` beyond the owner's outline.
     Result place(const Patch& from, const _tagMATRIX& toContext, Sampling sampling, Pixels& pixels) const;
-    void dropWork() override { m_read.abandon(); }
+    void dropWork() override;
 
 private:
     Result placeTransparent(const Patch& from, const _tagMATRIX& toContext, Sampling sampling, Pixels& pixels) const;

@@ -28,6 +28,9 @@ public:
     // The size that a fast read costs least at; 0 x 0 when there is none.
     virtual Result GetFastDataSizePreferred(int32_t* width, int32_t* height) { return *width = *height = 0, kOk; }
 
+    // After a read: lets go of what it did not need.
+    virtual void dropUnread() {}
+
     // At once. It ends a read in steps.
     Result GetFastData(const Read& read, bool* isFullQuality);
 

@@ -5,7 +5,8 @@
 #include "render/sources/codec_handle.h"
 #include "render/sources/decoder.h"
 
-// PNG, GIF and BMP are decoded once and kept whole, with the halvings that reads have asked for.
+// PNG, GIF and BMP are decoded whole, and halved as reads ask for it. What is larger than the reads goes afterwards:
+// the decorations of a few pages would fill a phone.
 
 namespace DozezUveraEngine {
 namespace {
@@ -115,17 +116,39 @@ public:
 
     Result HasMask(bool* has) override {
         ZEL_TRY(PrepareDecData());
-        *has = m_levels.front().colorId == kColorRgba32;
+        *has = m_isTransparent;
         return kOk;
     }
 
+    void dropUnread() override {
+        if (m_largestRead == kNone) return;
+        for (int i = 0; i < m_largestRead; ++i) m_levels[i].reset();
+        m_largestRead = kNone;
+    }
+
 private:
-    Result PrepareDecData() {
-        if (!m_levels.empty()) return kOk;
+    static constexpr int kNone = INT32_MAX;
+
+    Result PrepareDecData() { return m_levels.empty() ? decode() : kOk; }
+
+    Result decode() {
         OwnedPatch picture;
         ZEL_TRY(decodeWhole(m_source, picture));
         m_source.size = {picture.width(), picture.height()};
-        m_levels.push_back(std::move(picture));
+        m_isTransparent = picture.colorId == kColorRgba32;
+        m_levels.resize(std::max<size_t>(m_levels.size(), 1));
+        m_levels.front() = std::move(picture);
+        return kOk;
+    }
+
+    // From the nearest larger one that is still there.
+    Result makeLevel(int halvings) {
+        m_largestRead = std::min(m_largestRead, halvings);
+        if (int(m_levels.size()) <= halvings) m_levels.resize(halvings + 1);
+        int from = halvings;
+        while (from > 0 && !m_levels[from]) --from;
+        if (!m_levels[from]) ZEL_TRY(decode());
+        for (; from < halvings; ++from) ZEL_TRY(halve(m_levels[from + 1], m_levels[from]));
         return kOk;
     }
 
@@ -133,11 +156,7 @@ private:
         ZEL_TRY(PrepareDecData());
         const __tag_size own = m_source.size;
         const int halvings = halvingsWithin(own, band.zoomed.cx, band.zoomed.cy);
-        while (int(m_levels.size()) <= halvings) {
-            OwnedPatch half;
-            ZEL_TRY(halve(half, m_levels.back()));
-            m_levels.push_back(std::move(half));
-        }
+        ZEL_TRY(makeLevel(halvings));
         const Patch& level = m_levels[halvings];
         if (level.place == rectOf(band.zoomed)) {
             convert(band.image, level, bytesPerPixel(level.colorId) == 4 ? band.mask : Patch{});
@@ -150,7 +169,9 @@ private:
     }
 
     DecoderSource m_source;
-    std::vector<OwnedPatch> m_levels;  // the first as the file has it, the others premultiplied
+    std::vector<OwnedPatch> m_levels;  // the first as the file has it, the others premultiplied; some are empty
+    int m_largestRead = kNone;         // its halvings, since the last cleaning up
+    bool m_isTransparent = false;
 };
 
 }  // namespace
