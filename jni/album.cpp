@@ -148,7 +148,11 @@ int32_t CDodiv::CreateBook(const char16_t* templateName, const char* coverName) 
 }
 
 int32_t CDodiv::ReloadBook(const char16_t* templateName, const char16_t* projectFile, const char* coverName) {
-    return openBook("ReloadBook", coverName, [&] { m_framework->ReloadBook(templateName, projectFile); });
+    const int32_t pages =
+        openBook("ReloadBook", coverName, [&] { m_framework->ReloadBook(templateName, projectFile); });
+    // Among the errors, where support looks for it.
+    if (pages > 0) ZEL_LOG(LogPriority::Error, kFrameworkTag, "ReloadBook successed!");
+    return pages;
 }
 
 // The printed cover is one page of the document, and two of the view.

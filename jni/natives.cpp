@@ -65,6 +65,26 @@ struct Forwarded<Operation> {
     }
 };
 
+// --- The surface, whose changes are logged also without an album
+
+void log(const char* line) { ZEL_LOG(LogPriority::Information, kFrameworkTag, "%s", line); }
+
+void nativeSurfaceCreated(JNIEnv* java, jobject self) {
+    log("surfaceCreated");
+    if (const auto album = getDodiv(java, self)) album->SurfaceCreated();
+}
+
+void nativeSurfaceDestroy(JNIEnv* java, jobject self) {
+    log("surfaceDestroy");
+    if (const auto album = getDodiv(java, self)) album->SurfaceDestroy();
+}
+
+void nativeSurfaceChanged(JNIEnv* java, jobject self, jint width, jint height) {
+    log("Entering surfaceChanged");
+    if (const auto album = getDodiv(java, self)) album->SurfaceChanged(width, height);
+    log("Leaving surfaceChanged");
+}
+
 // --- Natives with texts
 
 // At most kLongestText units; a longer one is refused, with a line in the log if it has a name there.
@@ -286,9 +306,9 @@ const JNINativeMethod gDodivMethods[] = {
     native("nativeFinalize", "()V", nativeRelease),
     native("nativeRelease", "()V", nativeRelease),
     native("nativeReset", "()V", Forwarded<&CDodiv::Reset>::call),
-    native("nativeSurfaceCreated", "()V", Forwarded<&CDodiv::SurfaceCreated>::call),
-    native("nativeSurfaceDestroy", "()V", Forwarded<&CDodiv::SurfaceDestroy>::call),
-    native("nativeSurfaceChanged", "(II)V", Forwarded<&CDodiv::SurfaceChanged>::call),
+    native("nativeSurfaceCreated", "()V", nativeSurfaceCreated),
+    native("nativeSurfaceDestroy", "()V", nativeSurfaceDestroy),
+    native("nativeSurfaceChanged", "(II)V", nativeSurfaceChanged),
     native("nativeSetDisplayArea", "(IIII)V", Forwarded<&CDodiv::SetDisplayArea>::call),
     native("nativeDrawFrame", "()V", Forwarded<&CDodiv::DrawFrame>::call),
     native("nativeSetTurnPageTime", "(I)V", Forwarded<&CDodiv::SetTurnPageTime>::call),
