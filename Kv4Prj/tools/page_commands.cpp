@@ -63,12 +63,19 @@ std::vector<int32_t> placesOf(IKv4Prj& project, const std::vector<IKv4PrjPage*>&
     return places;
 }
 
+// Covers stay where they are, and so does the page behind a cover's window.
+bool mayMove(IKv4BookPrj& book, const std::vector<int32_t>& places, int32_t target) {
+    int32_t first = 0, last = 0;
+    book.GetNotFixedPagesIndex(first, last);
+    return places.front() >= first && places.back() <= last && book.CanInsertInnerPageBefore(target);
+}
+
 bool DoChangePagesZorder(IKv4Prj& project, const std::vector<IKv4PrjPage*>& pages, int32_t target,
                          IKVUndoRedoNode** undo) {
     const std::vector<int32_t> places = placesOf(project, pages);
     if (places.empty() || project.GetPePrj()->IsLocked()) return false;
     const BookPtr book = asBook(&project);
-    if (book ? !book->CanInsertInnerPageBefore(target) : target < 0 || target > project.GetKvPageCount()) return false;
+    if (book ? !mayMove(*book, places, target) : target < 0 || target > project.GetKvPageCount()) return false;
     const bool oneBlock = places.back() - places.front() + 1 == std::ssize(places);
     if (oneBlock && target >= places.front() && target <= places.back() + 1) return false;
 

@@ -32,6 +32,7 @@ struct Book {
         return letters;
     }
     BookPagePtr page(char letter) const {
+        if (letter == 'C') return adopt(book.QueryCoverPage(0));
         const size_t index = pages().find(letter);
         return adopt(index == std::string::npos ? nullptr : book.QueryInnerPage(static_cast<int32_t>(index)));
     }
@@ -85,6 +86,8 @@ TEST(PageCommands, KeepABookThatCanBeBound) {
         {"in the given order", BookKind::Printed, kMove, "eb", 0, "ebacdf"},
         {"listed twice", BookKind::Printed, kMove, "bb", 0, "abcdef"},
         {"not in the book", BookKind::Printed, kMove, "bx", 0, "abcdef"},
+        {"covers stay", BookKind::Printed, kMove, "C", 3, "abcdef"},
+        {"so does the page behind the window", BookKind::Window, kMove, "ab", 4, "abcdef"},
         {"no such command", BookKind::Printed, 9, "b", 0, "abcdef"},
     };
     for (const auto& c : cases) {
