@@ -1,12 +1,8 @@
 // Filling a book with 400 photos, beside a plain loop that makes the same pages and sets the same files.
 
-#include "Kv4Prj/layout/manager.h"
 #include "Kv4Prj/tools/inner_pages.h"
 #include "bench/measure.h"
 #include "testing/book.h"
-
-// Until the layout manager is there.
-__attribute__((weak)) IKVDesignLayoutMgr* NewLayoutManager() { return nullptr; }
 
 namespace {
 
