@@ -19,10 +19,10 @@ constexpr int32_t kTrackingFrames = 5;
 // Positions are 32-bit numbers, and so are the sums of the search.
 constexpr int32_t kLargestSide = 16384;
 
-constexpr uint32_t kRgb24 = 513;
+// Those without a name are accepted, and leave the working image as it was.
 constexpr uint32_t kFormats[] = {257,
                                  261,
-                                 kRgb24,
+                                 513,
                                  kFaceYuyv,
                                  1283,
                                  1284,
@@ -177,7 +177,6 @@ int32_t initialise(MMemContext memory, const ZFD_IMAGE& image, ZFD_FACERES& resu
     if (std::ranges::find(kFormats, image.format) == std::end(kFormats)) return kFaceBadArgument;
 
     engine.maxFaces = engine.outNumber = maxFaces;
-    engine.bytesPerPixel = image.format == kRgb24 ? 3 : 2;
     engine.orientPriority = orientPriority < 1 || orientPriority > 9 ? int32_t{kFacesUpright} : orientPriority;
     engine.outPriority = kSurestFacesFirst;
     engine.trackingFrames = kTrackingFrames;

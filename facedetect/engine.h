@@ -43,7 +43,6 @@ struct FaceEngine {
     int32_t outPriority, orientPriority;
     int32_t trackingFrames;
     int32_t nominalSide;  // the largest working image
-    int32_t bytesPerPixel;
 
     // The photo
     ZFD_IMAGE photo;

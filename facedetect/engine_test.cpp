@@ -5,11 +5,12 @@
 
 #include "facedetect/test_photo.h"
 #include "platform/platform.h"
+#include "testing/fixture.h"
 #include "testing/photo_file.h"
 
 namespace {
 
-Picture fixturePhoto(const std::string& name) { return readPhoto(std::string(ZEL_FIXTURES) + "/" + name); }
+Picture fixturePhoto(const std::string& name) { return readPhoto(fixturePath(name)); }
 
 double middleX(const FoundFace& face) { return (face.rect.left + face.rect.right) / 2.; }
 double middleY(const FoundFace& face) { return (face.rect.top + face.rect.bottom) / 2.; }

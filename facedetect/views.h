@@ -4,28 +4,13 @@
 
 #include "facedetect/table.h"
 
-extern "C" {
-#define ZEL_FACE_TABLE __attribute__((visibility("hidden"))) extern const uint32_t
-ZEL_FACE_TABLE zfFaceModelTable[];
-ZEL_FACE_TABLE zfFaceModelTableyaw60[];
-ZEL_FACE_TABLE zfFaceModelTableyawn60[];
-ZEL_FACE_TABLE zfFaceModelTable_YAW_90_smallface[];
-ZEL_FACE_TABLE zfFaceModelTable_YAW_90_Mirror_smallface[];
-ZEL_FACE_TABLE zfFaceModelTableRoll30[];
-ZEL_FACE_TABLE zfFaceModelTableRolln30[];
-ZEL_FACE_TABLE zfFaceModelTable_YAW_Roll_30[];
-ZEL_FACE_TABLE zfFaceModelTable_YAW_Roll_30_Mirror[];
-ZEL_FACE_TABLE zfFaceSparseModelTable[];
-ZEL_FACE_TABLE zfFaceSparseModelTableyaw60[];
-ZEL_FACE_TABLE zfFaceSparseModelTableyawn60[];
-ZEL_FACE_TABLE zfFaceModelTable_sparse_YAW_90_smallface[];
-ZEL_FACE_TABLE zfFaceModelTable_sparse_YAW_90_Mirror_smallface[];
-ZEL_FACE_TABLE zfFaceSparseModelTableRoll30[];
-ZEL_FACE_TABLE zfFaceSparseModelTableRolln30[];
-ZEL_FACE_TABLE zfFaceModelTable_YAW_Roll_30_sparse[];
-ZEL_FACE_TABLE zfFaceModelTable_YAW_Roll_30_Mirror_sparse[];
-#undef ZEL_FACE_TABLE
-}
+extern "C" __attribute__((visibility("hidden"))) const uint32_t zfFaceModelTable[], zfFaceModelTableyaw60[],
+    zfFaceModelTableyawn60[], zfFaceModelTable_YAW_90_smallface[], zfFaceModelTable_YAW_90_Mirror_smallface[],
+    zfFaceModelTableRoll30[], zfFaceModelTableRolln30[], zfFaceModelTable_YAW_Roll_30[],
+    zfFaceModelTable_YAW_Roll_30_Mirror[], zfFaceSparseModelTable[], zfFaceSparseModelTableyaw60[],
+    zfFaceSparseModelTableyawn60[], zfFaceModelTable_sparse_YAW_90_smallface[],
+    zfFaceModelTable_sparse_YAW_90_Mirror_smallface[], zfFaceSparseModelTableRoll30[], zfFaceSparseModelTableRolln30[],
+    zfFaceModelTable_YAW_Roll_30_sparse[], zfFaceModelTable_YAW_Roll_30_Mirror_sparse[];
 
 namespace facedetect {
 

@@ -110,32 +110,53 @@ int32_t runAlone(const ZFSparseCascade& cascade, int32_t x, int32_t y, int32_t r
 
 }  // namespace
 
-#define ZEL_SHORT_SUMS(shift)                                                                                 \
-    int32_t zfComputeShortStageSum_##shift(const FullStage* stage, const uint32_t* packed, int32_t inverse,   \
-                                           const uint16_t* window) {                                          \
-        return shortStageSum<1, shift>(stage, packed, inverse, window);                                       \
-    }                                                                                                         \
-    int32_t zfComputeShortStageSum2_##shift(const FullStage* stage, const uint32_t* packed, int32_t inverse,  \
-                                            const uint16_t* window) {                                         \
-        return shortStageSum<2, shift>(stage, packed, inverse, window);                                       \
-    }                                                                                                         \
-    int32_t zfComputeShortStageSum3_##shift(const FullStage* stage, const uint32_t* packed, int32_t inverse,  \
-                                            const uint16_t* window) {                                         \
-        return shortStageSum<3, shift>(stage, packed, inverse, window);                                       \
-    }                                                                                                         \
-    int32_t zfComputeShortStageSum4_##shift(const FullStage* stage, const uint32_t* packed, int32_t inverse,  \
-                                            const uint16_t* window) {                                         \
-        return shortStageSum<4, shift>(stage, packed, inverse, window);                                       \
-    }                                                                                                         \
-    int32_t runClassifier_##shift(const ZFFullCascade* cascade, const ZFWindow* window, int32_t selector,     \
-                                  int32_t rotation, int32_t* score, int32_t startStage) {                     \
-        static constexpr ZFShortStageSum* kStageSums[] = {                                                    \
-            zfComputeShortStageSum_##shift, zfComputeShortStageSum2_##shift, zfComputeShortStageSum3_##shift, \
-            zfComputeShortStageSum4_##shift};                                                                 \
-        return runShort(kStageSums, *cascade, *window, selector, rotation, score, startStage);                \
-    }
-ZEL_SHORT_SUMS(8)
-ZEL_SHORT_SUMS(9)
+int32_t zfComputeShortStageSum_8(const FullStage* stage, const uint32_t* packed, int32_t inverse,
+                                 const uint16_t* window) {
+    return shortStageSum<1, 8>(stage, packed, inverse, window);
+}
+int32_t zfComputeShortStageSum2_8(const FullStage* stage, const uint32_t* packed, int32_t inverse,
+                                  const uint16_t* window) {
+    return shortStageSum<2, 8>(stage, packed, inverse, window);
+}
+int32_t zfComputeShortStageSum3_8(const FullStage* stage, const uint32_t* packed, int32_t inverse,
+                                  const uint16_t* window) {
+    return shortStageSum<3, 8>(stage, packed, inverse, window);
+}
+int32_t zfComputeShortStageSum4_8(const FullStage* stage, const uint32_t* packed, int32_t inverse,
+                                  const uint16_t* window) {
+    return shortStageSum<4, 8>(stage, packed, inverse, window);
+}
+
+int32_t zfComputeShortStageSum_9(const FullStage* stage, const uint32_t* packed, int32_t inverse,
+                                 const uint16_t* window) {
+    return shortStageSum<1, 9>(stage, packed, inverse, window);
+}
+int32_t zfComputeShortStageSum2_9(const FullStage* stage, const uint32_t* packed, int32_t inverse,
+                                  const uint16_t* window) {
+    return shortStageSum<2, 9>(stage, packed, inverse, window);
+}
+int32_t zfComputeShortStageSum3_9(const FullStage* stage, const uint32_t* packed, int32_t inverse,
+                                  const uint16_t* window) {
+    return shortStageSum<3, 9>(stage, packed, inverse, window);
+}
+int32_t zfComputeShortStageSum4_9(const FullStage* stage, const uint32_t* packed, int32_t inverse,
+                                  const uint16_t* window) {
+    return shortStageSum<4, 9>(stage, packed, inverse, window);
+}
+
+int32_t runClassifier_8(const ZFFullCascade* cascade, const ZFWindow* window, int32_t selector, int32_t rotation,
+                        int32_t* score, int32_t startStage) {
+    return runShort(
+        {zfComputeShortStageSum_8, zfComputeShortStageSum2_8, zfComputeShortStageSum3_8, zfComputeShortStageSum4_8},
+        *cascade, *window, selector, rotation, score, startStage);
+}
+
+int32_t runClassifier_9(const ZFFullCascade* cascade, const ZFWindow* window, int32_t selector, int32_t rotation,
+                        int32_t* score, int32_t startStage) {
+    return runShort(
+        {zfComputeShortStageSum_9, zfComputeShortStageSum2_9, zfComputeShortStageSum3_9, zfComputeShortStageSum4_9},
+        *cascade, *window, selector, rotation, score, startStage);
+}
 
 void ComputeInvVar_FD(const ZFFullCascade* cascade, ZFWindow* windows, int32_t count) {
     computeShort(*cascade, windows, count, false);
