@@ -150,3 +150,24 @@ TEST_F(PhotoArea, KeepsItsPhotosWhenItRefuses) {
     area->SetLayoutAlgorithm(kGridLayoutId);
     EXPECT_EQ(shown(), photos) << "but the list is still there";
 }
+
+TEST_F(PhotoArea, LaysItsPhotosIntoTheGridsCells) {
+    std::filesystem::remove(shop.folder / "demo.jpg");  // cells need no placeholder's picture
+    Files photos;
+    for (const auto& [name, width, height] :
+         {std::tuple("a.jpg", 150, 100), {"b.jpg", 100, 150}, {"c.jpg", 150, 100}}) {
+        writePhoto(shop.folder / name, plainPicture(width, height, kBlue));
+        photos.push_back(wide(shop.folder / name));
+    }
+    add(photos);
+    EXPECT_EQ(shown(), photos);
+    const tagDRECT expected[] = {
+        {178.9, 313.6, 821.1, 741.75}, {178.9, 8.25, 371.4, 297.1}, {387.9, 8.25, 821.1, 297.1}};
+    const std::vector<tagDRECT> found = cells();
+    ASSERT_EQ(found.size(), 3u);
+    for (size_t i = 0; i < found.size(); ++i) {
+        tagDRECT rect = expected[i];
+        RT::OffsetRect(rect, 100, 125);  // the area's corner
+        EXPECT_TRUE(isAbout(found[i], rect, 1)) << i;
+    }
+}
