@@ -175,6 +175,21 @@ TEST_F(Cells, KeepThePhotosShapesAndDoNotOverlap) {
     }
 }
 
+TEST_F(Cells, LeaveRoomForAFrameAroundThePhoto) {
+    for (const char16_t* id : {kGridLayoutId, kRandomLayoutId, kWindmillLayoutId}) {
+        const Layout layout = {.id = id,
+                               .photos = {kPhotos[0], kPhotos[1], kPhotos[2], kPhotos[3]},
+                               .page = {1000, 750},
+                               .gap = 0,
+                               .frame = {0.02, 0.02}};
+        const std::vector<tagDRECT> cells = layout.cells();
+        for (size_t i = 0; i < cells.size(); ++i)
+            EXPECT_NEAR((cells[i].right - cells[i].left - 15) / (cells[i].bottom - cells[i].top - 15),
+                        kPhotos[i].cx / kPhotos[i].cy, 0.001)
+                << i;
+    }
+}
+
 TEST_F(Cells, OfTheGridComeInAnyNumber) {
     Rand48::setSeedSource(counting);
     for (const size_t count : {7u, 14u, 36u}) {
