@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include "Kv4Prj/layout/area/test_area.h"
+#include "Kv4Prj/layout/cells/slicing.h"
 #include "bench/measure.h"
 
 namespace {
@@ -31,6 +32,27 @@ private:
     void TestBody() override {}
 };
 
+// Beside a look at each way to cut a page for six photos.
+void compareSearch() {
+    constexpr double kPhotos[] = {1.5, 0.667, 1.5, 1.333, 0.75, 1.0};
+    double sum = 0;
+    const auto repeat = [](auto work) {
+        return [work] {
+            for (int page = 0; page < 1000; ++page) work(0.5 + page * 0.0015);
+        };
+    };
+    const Figures figures =
+        bestOf(9, repeat([&](double page) { sum += SMARTLAYOUT::findSlicing(page, kPhotos).cuts.size(); }),
+               repeat([&](double) {
+                   for (const auto& slicing : SMARTLAYOUT::slicingsOf(6)) sum += slicing.aspectOf(kPhotos);
+               }));
+    keep(sum);
+    report("find the grid of six photos", "evaluating each once", {figures.ours, figures.peer, "us"}, 2.5);
+}
+
 }  // namespace
 
-int main() { MeasuredArea().run(); }
+int main() {
+    compareSearch();
+    MeasuredArea().run();
+}

@@ -91,6 +91,7 @@ protected:
     }
 
     BookShop shop;
+    const bool hasModule = shop.framework->GetPrjLib()->SetModuleXml(wide(shop.moduleFile()));
     const bool hasSeeds = shop.framework->GetPrjLib()->SetMaterialPrjFile(wide(shop.materialFile()));
     CKVAutoPtr<ProjectEngine::IPage> page = adopt(CKv4PrjFactory::GetInst()->CreatePage());
     AreaPtr area;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <bitset>
 #include <cmath>
 #include <limits>
 
@@ -116,31 +115,32 @@ const Slicing& findSlicing(double aspect, std::span<const double> photos) {
     const std::vector<double>& outlines = tables().aspects[count];
     const auto wide = std::ranges::count_if(photos, [](double photo) { return photo > 1; });
 
+    // Each way is tried once, as soon as its outline for some pattern lies in a window that grows around the page's.
+    std::vector<const Slicing*> untried;
+    for (const Slicing& slicing : slicings) untried.push_back(&slicing);
     const Slicing* best = nullptr;
     double distance = std::numeric_limits<double>::infinity();
-    std::bitset<128> tried;
-    double factor = 1.3, low = aspect / factor, high = aspect * factor;
-    for (bool more = true; more && distance > kCloseEnough && tried.count() < slicings.size(); factor *= factor) {
-        more = false;
+    for (double factor = 1.3; !untried.empty() && distance > kCloseEnough; factor *= factor) {
+        const double low = aspect / factor, high = aspect * factor;
         for (uint32_t pattern = 0; pattern < 1u << count; ++pattern) {
             // As many clear bits as wide photos: this decides which of several good ways is found first.
             if (count - std::popcount(pattern) != wide) continue;
-            for (size_t i = 0; i < slicings.size(); ++i) {
-                const double outline = outlines[pattern * slicings.size() + i];
-                if (!(low < outline && outline < high)) {
-                    more = true;
-                } else if (!tried[i]) {
-                    tried[i] = true;
-                    const double off = std::abs(slicings[i].aspectOf(photos) - aspect);
-                    if (best && !(off < distance)) continue;
-                    best = &slicings[i];
-                    distance = off;
-                    if (distance < kCloseEnough) return *best;
+            const double* outline = &outlines[pattern * slicings.size()];
+            auto kept = untried.begin();
+            for (const Slicing* slicing : untried) {
+                const double likely = outline[slicing - slicings.data()];
+                if (!(low < likely && likely < high)) {
+                    *kept++ = slicing;
+                    continue;
                 }
+                const double off = std::abs(slicing->aspectOf(photos) - aspect);
+                if (best && !(off < distance)) continue;
+                best = slicing;
+                distance = off;
+                if (distance < kCloseEnough) return *best;
             }
+            untried.erase(kept, untried.end());
         }
-        low = aspect / (factor * factor);
-        high = aspect * factor * factor;
     }
     return *best;
 }

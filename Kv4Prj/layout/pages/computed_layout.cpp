@@ -50,8 +50,10 @@ public:
         if (!algorithm || request.photos.empty()) return pages;
         const size_t most = algorithm->GetMaxSupportCellNum();
         const Photos photos = request.photos.last(std::min(request.photos.size(), most));
+        // Copies of one empty cell: a new one would look for the placeholder's picture each time.
+        const auto cell = adopt(CKv4PrjFactory::GetInst()->CreateDemoImgObj());
         for (const PhotoOrder& order : _ShufflePicFiles(photos))
-            if (LayoutPage page = pageOf(request.page, cellsOf(*algorithm, request, photos, order)))
+            if (LayoutPage page = pageOf(request.page, cell, cellsOf(*algorithm, request, photos, order)))
                 pages.push_back(std::move(page));
         return pages;
     }
@@ -84,9 +86,8 @@ private:
     }
 
     // A cell is its mask, placed from the page's centre. Null when one cannot be made: its photo would be lost.
-    static LayoutPage pageOf(const tagDSIZE& size, const std::vector<tagDRECT>& cells) {
-        IKv4PrjFactory* factory = CKv4PrjFactory::GetInst();
-        LayoutPage page = adopt(cells.empty() ? nullptr : factory->CreatePage());
+    static LayoutPage pageOf(const tagDSIZE& size, IObject* empty, const std::vector<tagDRECT>& cells) {
+        LayoutPage page = adopt(cells.empty() || !empty ? nullptr : CKv4PrjFactory::GetInst()->CreatePage());
         if (!page) return {};
         PH::RemovePePageObjs(page);
         tagPaperInfo_v2 paper;
@@ -95,12 +96,13 @@ private:
 
         const double unit = 1 / (page->GetScalableMode() == kScaleVertical ? size.cx : size.cy);
         for (const tagDRECT& cell : cells) {
-            const auto photo = adopt(factory->CreateDemoImgObj());
-            if (!photo || !page->InsertObject(-1, photo)) return {};
+            // Placed before it is inserted, so that the page need not hear of every step.
+            const auto photo = adopt(empty->Copy());
             place(photo, box({}, {unit, unit}));
             place(PH::GetMask(photo),
                   box({(cell.left + cell.right - size.cx) / 2, (cell.top + cell.bottom - size.cy) / 2},
                       {cell.right - cell.left, cell.bottom - cell.top}));
+            if (!photo || !page->InsertObject(-1, photo)) return {};
         }
         return page;
     }
