@@ -6,32 +6,15 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <cstdio>
-#include <memory>
-
-#include <jpeglib.h>
 #include <libexif/exif-data.h>
 
 #include "Kv4Prj/framework/file_info.h"
+#include "bench/large_photos.h"
 #include "bench/measure.h"
 #include "testing/book.h"
 #include "testing/fixture.h"
 
 namespace {
-
-using File = std::unique_ptr<FILE, int (*)(FILE*)>;
-
-File openFile(const std::string& path) { return {fopen(path.c_str(), "rb"), fclose}; }
-
-// Names for one file, so that a thousand photos need the room of one.
-std::vector<std::string> namesOf(const std::string& photo, const TestFolder& folder, int count) {
-    std::vector<std::string> names;
-    for (int index = 0; index < count; ++index) {
-        names.push_back(folder / ("photo" + std::to_string(index) + ".jpg"));
-        std::filesystem::create_hard_link(photo, names.back());
-    }
-    return names;
-}
 
 int64_t askOurCache(const std::vector<CQuvStringW>& photos) {
     const auto cache = adopt(new CFileInfoCacheImp);
@@ -101,24 +84,12 @@ private:
 
 void decodeHalfAndEncode(const std::string& path) {
     constexpr int kSide = 1024;
-    const File file = openFile(path);
-    jpeg_error_mgr errors;
-    jpeg_decompress_struct from;
-    from.err = jpeg_std_error(&errors);
-    jpeg_create_decompress(&from);
-    jpeg_stdio_src(&from, file.get());
-    jpeg_read_header(&from, TRUE);
-    from.scale_num = 1;
-    from.scale_denom = 2;
-    jpeg_start_decompress(&from);
-    std::vector<uint8_t> pixels(size_t{3} * from.output_width * from.output_height);
-    while (from.output_scanline < from.output_height) {
-        JSAMPROW row = &pixels[size_t{3} * from.output_width * from.output_scanline];
-        jpeg_read_scanlines(&from, &row, 1);
-    }
+    std::vector<uint8_t> pixels;
+    const size_t width = decodeHalf(path, pixels);
 
+    jpeg_error_mgr errors;
     jpeg_compress_struct to;
-    to.err = &errors;
+    to.err = jpeg_std_error(&errors);
     jpeg_create_compress(&to);
     unsigned char* bytes = nullptr;
     unsigned long size = 0;
@@ -130,13 +101,11 @@ void decodeHalfAndEncode(const std::string& path) {
     jpeg_set_quality(&to, 85, TRUE);
     jpeg_start_compress(&to, TRUE);
     while (to.next_scanline < to.image_height) {
-        JSAMPROW row = &pixels[size_t{3} * from.output_width * to.next_scanline];
+        JSAMPROW row = &pixels[3 * width * to.next_scanline];
         jpeg_write_scanlines(&to, &row, 1);
     }
     jpeg_finish_compress(&to);
     jpeg_destroy_compress(&to);
-    jpeg_finish_decompress(&from);
-    jpeg_destroy_decompress(&from);
     free(bytes);
 }
 

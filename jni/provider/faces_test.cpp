@@ -62,7 +62,10 @@ private:
 };
 
 // Red above blue: in the middle both show, around the face only red.
-Picture tallPhoto() { return quartersPicture(1000, 2000, {kRed, kRed, kBlue, kBlue}); }
+void makeTallPhotos(BookFiles& files) {
+    const Picture photo = quartersPicture(1000, 2000, {kRed, kRed, kBlue, kBlue});
+    for (const CQuvStringW& file : files.photos) writePhoto(toUtf8(file.View()), photo);
+}
 
 }  // namespace
 
@@ -82,7 +85,7 @@ TEST(Faces, PlaceThePhotosOnEveryPageThatShowsThem) {
     for (const auto& [why, kind, applicationKnows, enabled, below] : cases) {
         SCOPED_TRACE(why);
         const auto application = std::make_shared<Application>(applicationKnows);
-        ProvidedBook book({.kind = kind, .photos = 7, .cellsFillPage = true}, tallPhoto(), application);
+        ProvidedBook book({.kind = kind, .photos = 7, .cellsFillPage = true}, makeTallPhotos, application);
         g_searches = 0;
         book.provider->EnableFaceDetection(enabled);
         book.provider->SetVisiblePages(3, 5);

@@ -38,16 +38,12 @@ class ProvidedBook : public BookShop {
 public:
     static constexpr GLuint kMissing = 0;
 
-    explicit ProvidedBook(BookSetup setup) : BookShop(std::move(setup)) {
-        provider = std::make_unique<CDataProvider>(&ProvidedBook::hear, this);
-        show(create());
-    }
-    // With other photos, and somebody who knows their faces.
-    ProvidedBook(BookSetup setup, const Picture& photo, FaceListenerPtr faces) : BookShop(std::move(setup)) {
-        for (const CQuvStringW& file : photos) writePhoto(toUtf8(file.View()), photo);
-        provider = std::make_unique<CDataProvider>(&ProvidedBook::hear, this);
-        provider->SetFaceDetectListener(faces);
-        m_faces = std::move(faces);
+    // With other photos, if they are exchanged before the book is made, and somebody who knows their faces.
+    explicit ProvidedBook(BookSetup setup, const std::function<void(BookFiles&)>& exchangePhotos = nullptr,
+                          FaceListenerPtr faces = nullptr)
+        : BookShop(std::move(setup)), m_faces(std::move(faces)) {
+        if (exchangePhotos) exchangePhotos(*this);
+        provider->SetFaceDetectListener(m_faces);
         show(create());
     }
     ~ProvidedBook() {
@@ -95,7 +91,7 @@ public:
     }
 
     Surface surface{1280, 800};
-    std::unique_ptr<CDataProvider> provider;
+    std::unique_ptr<CDataProvider> provider = std::make_unique<CDataProvider>(&ProvidedBook::hear, this);
     bool butterfly = false;
     int width = 0, height = 0;
 

@@ -33,6 +33,8 @@ private:
 // Names that nobody needs any more. Any thread may add some; the next frame deletes them.
 class DiscardedTextures {
 public:
+    // Enough for what a frame discards, which should not have to allocate.
+    DiscardedTextures() { m_names.reserve(64); }
     void add(GLuint& name) {
         if (name != 0) m_names.push_back(name);
         name = 0;
