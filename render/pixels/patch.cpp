@@ -122,9 +122,12 @@ Result OwnedPatch::allocateBand(uint32_t color, const __tag_rect& area) {
     return allocate(color, bandAt(area, area.top));
 }
 
+// Most are empty: every change below a container drops what its shadows have kept.
 void OwnedPatch::reset() {
-    MBITMAP owned = bitmap();
-    MdBitmapFree(&owned);
+    if (pixels) {
+        MBITMAP owned = bitmap();
+        MdBitmapFree(&owned);
+    }
     static_cast<Patch&>(*this) = {};
 }
 
