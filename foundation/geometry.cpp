@@ -14,12 +14,15 @@ void Zel_SetRectEmpty(__tag_rect* rect) { *rect = {}; }
 
 void Zel_CopyRect(__tag_rect* to, const __tag_rect* from) { *to = *from; }
 
+// Rectangles of objects that lie far out end at the largest numbers, and stay there.
 void Zel_OffsetRect(__tag_rect* rect, int32_t dx, int32_t dy) {
-    *rect = {rect->left + dx, rect->top + dy, rect->right + dx, rect->bottom + dy};
+    const double x = dx, y = dy;
+    *rect = {toI32(rect->left + x), toI32(rect->top + y), toI32(rect->right + x), toI32(rect->bottom + y)};
 }
 
 void Zel_InflateRect(__tag_rect* rect, int32_t dx, int32_t dy) {
-    *rect = {rect->left - dx, rect->top - dy, rect->right + dx, rect->bottom + dy};
+    const double x = dx, y = dy;
+    *rect = {toI32(rect->left - x), toI32(rect->top - y), toI32(rect->right + x), toI32(rect->bottom + y)};
 }
 
 void Zel_InsetRect(__tag_rect* rect, int32_t dx, int32_t dy) { Zel_InflateRect(rect, -dx, -dy); }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <ostream>
 
 using ProjectEngine::tagDPOINT;
@@ -64,6 +65,11 @@ TEST(Geometry, CombinesRectangles) {
     EXPECT_EQ(out, (__tag_rect{}));
     EXPECT_TRUE(Zel_IntersectRect(nullptr, &left, &left));
     EXPECT_FALSE(Zel_IntersectRect(nullptr, nullptr, &left));
+    constexpr int32_t kFar = std::numeric_limits<int32_t>::max();
+    Zel_InflateRect(&(out = {-kFar, 0, kFar, 10}), 5, 5);
+    EXPECT_EQ(out, (__tag_rect{-kFar - 1, -5, kFar, 15})) << "an object far outside";
+    Zel_OffsetRect(&(out = {0, 0, kFar, 10}), 5, -5);
+    EXPECT_EQ(out, (__tag_rect{5, -5, kFar, 5}));
     Zel_InsetRect(&(out = {0, 0, 10, 10}), 2, 3);
     EXPECT_EQ(out, (__tag_rect{2, 3, 8, 7}));
     EXPECT_FALSE(Zel_PtInRect(&left, {2, 1}));
