@@ -259,13 +259,23 @@ TEST(JpegDecoderComponent, KeepsTheColourDetailOfAReducedPhotoWhereTheHostWantsI
 
 TEST(JpegDecoderComponent, RgbPhotosBecomePixels) {
     const Manager manager;
-    Decoder decoder(manager, readFixture("rgb.jpg"));
-    const Planes pixels(decoder);
+    const std::vector<uint8_t> named = readFixture("rgb.jpg");
+    // The same, but only Adobe's segment tells what the components are.
+    std::vector<uint8_t> numbered = named;
+    for (size_t i = 0; i + 8 < numbered.size(); ++i)
+        for (const int step : {2, 3})
+            if (numbered[i] == 'R' && numbered[i + step] == 'G' && numbered[i + 2 * step] == 'B')
+                for (int component = 0; component < 3; ++component) numbered[i + step * component] = component + 1;
+    ASSERT_NE(numbered, named);
     const std::vector<Picture> planes = readFixturePictures("rgb.planes");
-    for (int y = 0; y < 150; ++y)
-        for (int x = 0; x < 200; ++x)
-            for (int i = 0; i < 3; ++i)
-                ASSERT_LE(*planes[2 - i].at(x, y) - pixels.at(0, 3 * x + i, y), 1) << x << ", " << y;
+    for (const std::vector<uint8_t>& photo : {named, numbered}) {
+        Decoder decoder(manager, photo);
+        const Planes pixels(decoder);
+        for (int y = 0; y < 150; ++y)
+            for (int x = 0; x < 200; ++x)
+                for (int i = 0; i < 3; ++i)
+                    ASSERT_LE(*planes[2 - i].at(x, y) - pixels.at(0, 3 * x + i, y), 1) << x << ", " << y;
+    }
 }
 
 TEST(JpegDecoderComponent, TheIndexIsHiddenUntilACallerWantsOne) {

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <string_view>
+
 #include "imagelib/jpeg/decoder/geometry.h"
 #include "imagelib/jpeg/decoder/photo.h"
 #include "imagelib/jpeg/tables.h"
@@ -63,6 +66,7 @@ public:
 
 private:
     JpgResult readSegment(int marker);
+    JpgResult readColorHint(int marker);
     JpgResult readFrame(int marker);
     JpgResult setFrameInfo();
     JpgResult readHuffmanTables();
@@ -81,6 +85,7 @@ private:
     int m_tableLimit = 0;
     bool m_hasStart;
     bool m_hasFrame = false;
+    bool m_isJfif = false, m_isUntransformed = false;
 };
 
 JpgResult HeaderReader::read() {
@@ -148,7 +153,8 @@ JpgResult HeaderReader::readSegment(int marker) {
         default:
             break;
     }
-    if ((marker >= 0xE0 && marker <= 0xEF) || marker == 0xFE) {
+    if (marker == 0xE0 || marker == 0xEE) return readColorHint(marker);
+    if ((marker >= 0xE1 && marker <= 0xEF) || marker == 0xFE) {
         const int high = m_bytes.next(), low = m_bytes.next();
         if (low < 0) return kJpgBadData;
         const int length = high << 8 | low;
@@ -157,6 +163,23 @@ JpgResult HeaderReader::readSegment(int marker) {
     }
     // Lossless, hierarchical or arithmetic coding, or reserved.
     return kJpgUnsupported;
+}
+
+// Whether the photo is Y, Cb and Cr. JFIF says so always, and Adobe's segment by its last byte, where 0 means "no".
+JpgResult HeaderReader::readColorHint(int marker) {
+    const uint32_t start = m_bytes.offset();
+    Segment segment(m_bytes);
+    if (!segment.sound()) return kJpgBadData;
+    const int length = segment.left();
+    const std::string_view name = marker == 0xE0 ? std::string_view("JFIF\0", 5) : "Adobe";
+    const bool isKnown = std::ranges::all_of(name, [&](char letter) { return segment.u8() == letter; });
+    if (isKnown && marker == 0xE0) m_isJfif = true;
+    if (isKnown && marker == 0xEE && length >= 12) {
+        for (int i = 0; i < 6; ++i) segment.u8();
+        m_isUntransformed = segment.u8() == 0;
+    }
+    m_bytes.seek(start + 2 + static_cast<uint32_t>(length));
+    return kJpgOk;
 }
 
 JpgResult HeaderReader::readFrame(int marker) {
@@ -214,7 +237,8 @@ JpgResult HeaderReader::setFrameInfo() {
     m_frame.mcusPerRow = ceilDivide(m_frame.width, 8 * m_frame.hMax);
     m_frame.mcuRows = ceilDivide(m_frame.height, 8 * m_frame.vMax);
     const auto isCalled = [&](int i, char name) { return (components[i].id | 0x20) == name; };
-    m_frame.rgb = m_frame.componentCount == 3 && isCalled(0, 'r') && isCalled(1, 'g') && isCalled(2, 'b');
+    m_frame.rgb = m_frame.componentCount == 3 &&
+                  ((isCalled(0, 'r') && isCalled(1, 'g') && isCalled(2, 'b')) || (m_isUntransformed && !m_isJfif));
     return kJpgOk;
 }
 

@@ -78,8 +78,9 @@ Layout layoutOf(const Frame& frame, bool turned) {
     for (int i = 0; i < frame.componentCount; ++i) {
         const FrameComponent& from = frame.components[i];
         const auto table = static_cast<uint8_t>(i ? 1 : 0);
-        layout.components[i] = {from.id, turned ? from.v : from.h, turned ? from.h : from.v, from.quantTable, table,
-                                table};
+        // The names tell everybody that these are red, green and blue, whatever said so before.
+        const uint8_t id = frame.rgb ? static_cast<uint8_t>("RGB"[i]) : from.id;
+        layout.components[i] = {id, turned ? from.v : from.h, turned ? from.h : from.v, from.quantTable, table, table};
     }
     measure(layout);
     return layout;
