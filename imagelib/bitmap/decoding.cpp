@@ -5,7 +5,8 @@
 Result chooseFormat(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId, uint32_t* fileFormat) {
     if (*fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, fileFormat));
     if (!MdUtils_bSupportedFileFormat(*fileFormat)) return kBadArgument;
-    return colorFamily(colorId) == kFamilyYuv && *fileFormat != kFormatJpeg ? kUnsupported : kOk;
+    const bool isYuv = colorFamily(colorId) == kFamilyYuv || colorFamily(colorId) == kFamilySemiPlanar;
+    return isYuv && *fileFormat != kFormatJpeg ? kUnsupported : kOk;
 }
 
 bool askForSize(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size) {

@@ -63,9 +63,11 @@ Result MExif_InitFromStream(MExifHandle handle, MStreamHandle stream) {
 
 Result MExif_InitExtExifFromStream(MExifHandle handle, MStreamHandle stream) {
     if (!handle || !stream) return kBadArgument;
+    // Of the photo before, which has nothing to do with this one.
+    MeFreeExtExifInfo(std::exchange(handle->extended.record, nullptr));
     MeExtExifInfo* fresh = nullptr;
     ZEL_TRY(MeGetExtExifInfo(stream, &fresh));
-    MeFreeExtExifInfo(std::exchange(handle->extended.record, fresh));
+    handle->extended.record = fresh;
     return kOk;
 }
 

@@ -210,12 +210,16 @@ TEST(Editing, GoesOnAfterEndsThatWereCut) {
 }
 
 // A maker's note that tells where a preview stands: behind the picture, counted from the EXIF data.
-TEST(Editing, MakersFindTheirPreviews) {
+class MakersPreview : public testing::TestWithParam<std::string> {};
+// Some cameras spoil the first byte.
+INSTANTIATE_TEST_SUITE_P(Editing, MakersPreview, testing::Values("\xFF\xD8\xFF a preview", "\x01\xD8\xFF a preview"));
+
+TEST_P(MakersPreview, IsStillFound) {
     const std::string note = "maker's" + std::string("\1\1\4\0\1\0\0\0", 8);
     const std::string photo =
         photoWith(std::string("II*\0\x8\0\0\0\1\0", 10) + entry(0x8769, 4, 1, 26) + little(0, 4) + little(1, 2) +
                   entry(0x927C, 7, static_cast<uint32_t>(note.size()) + 4, 44) + little(0, 4) + note + "HERE");
-    const std::string preview = "\xFF\xD8\xFF a preview";
+    const std::string preview = GetParam();
     std::string file = photo + preview;
     storeLittle32(&file[file.find("HERE")], static_cast<uint32_t>(photo.size() - file.find("II*")));
     const TestStream stream(file);
@@ -242,6 +246,26 @@ TEST(Editing, MakersFindTheirPreviews) {
     const VexaltoInfo values = {};
     EXPECT_EQ(MExif_AddVexaltoInfoToJpegFile(stream.handle, &values), kOk);
     EXPECT_EQ(found(), preview) << "the change is behind the EXIF data";
+}
+
+using namespace std::string_literals;
+
+TEST(Reading, TakesTheDateHoweverItEnds) {
+    const std::string date = "2013:07:21 18:05:09";
+    for (const std::string& stored : {date, date + '\0', date + "\0\0"s}) {
+        const auto length = static_cast<uint32_t>(stored.size());
+        const TestStream stream(photoWith(std::string("II*\0\x8\0\0\0\1\0", 10) + entry(0x8769, 4, 1, 26) +
+                                          little(0, 4) + little(1, 2) + entry(0x9003, 2, length, 44) + little(0, 4) +
+                                          stored + "\0\0"s));
+        MExifHandle handle = nullptr;
+        ASSERT_EQ(MExif_Create(nullptr, &handle), kOk);
+        ASSERT_EQ(MExif_InitFromStream(handle, stream.handle), kOk);
+        char found[24] = {};
+        int32_t size = 20;
+        EXPECT_EQ(MExif_GetFieldData(handle, 0x9003, found, &size), kOk) << length;
+        EXPECT_STREQ(found, date.c_str()) << length;
+        MExif_Destroy(handle);
+    }
 }
 
 // What a pointer reaches stays at its place, so only its own entry changes when a value is shared.

@@ -7,8 +7,8 @@ namespace exif {
 namespace {
 
 bool isCollected(uint8_t marker) {
-    constexpr uint8_t kCollected[] = {kApp0, kApp1, kApp2, kApp12, kApp13, kApp14, kComment};
-    return std::find(std::begin(kCollected), std::end(kCollected), marker) != std::end(kCollected);
+    constexpr uint8_t kApp15 = 0xEF;
+    return (marker >= kApp0 && marker <= kApp15) || marker == kComment;
 }
 
 }  // namespace

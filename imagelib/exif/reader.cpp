@@ -90,7 +90,8 @@ bool readFixed(const TiffBlock& tiff, const Tag& tag, const Entry& entry, Value&
             return words(6);
         case Form::Date:
             std::memset(value.fixed, 0, sizeof value.fixed);
-            if (entry.count == 20 && bytes.size() == 20) std::memcpy(value.fixed, bytes.data(), 20);
+            // Some programs leave the terminator out, others write two.
+            if (bytes.size() >= 19) std::memcpy(value.fixed, bytes.data(), 19);
             return true;
         default:
             return false;

@@ -206,10 +206,11 @@ TEST(Thumbnail, WithoutALengthEndsWithItsSegment) {
 }
 
 TEST(MetadataBlock, HoldsTheSegmentsInOrder) {
-    const std::string jfif = segment(0xE0, "JFIF"), exif = segment(0xE1, "Exif"), profile = segment(0xE2, "ICC");
+    const std::string jfif = segment(0xE0, "JFIF"), other = segment(0xE5, "other"), exif = segment(0xE1, "Exif"),
+                      profile = segment(0xE2, "ICC");
     const std::string frame = segment(0xC0, "frame");
-    const std::string file = "\xFF\xD8" + jfif + segment(0xE5, "other") + exif + "\xFF\xFF" + profile +
-                             segment(0xDB, "table") + frame + segment(0xDA, "") + "pixels";
+    const std::string file = "\xFF\xD8" + jfif + other + exif + "\xFF\xFF" + profile + segment(0xDB, "table") + frame +
+                             segment(0xDA, "") + "pixels";
     const TestStream stream(file);
     int32_t size = 0;
     EXPECT_EQ(MeGetExifData(stream.handle, nullptr, &size), kOk);
@@ -217,7 +218,7 @@ TEST(MetadataBlock, HoldsTheSegmentsInOrder) {
     int32_t filled = 0;
     ASSERT_EQ(MeGetExifData(stream.handle, &block, &filled), kOk);
     EXPECT_EQ(size, filled);
-    EXPECT_EQ(std::string(reinterpret_cast<char*>(block), static_cast<size_t>(filled)), jfif + exif + profile);
+    EXPECT_EQ(std::string(reinterpret_cast<char*>(block), static_cast<size_t>(filled)), jfif + other + exif + profile);
     MeFreeExifData(block);
     EXPECT_EQ(MeGetExifData(TestStream("\x89PNG").handle, &block, &filled), kUnsupported);
     EXPECT_EQ(MeGetExifData(TestStream(file.substr(0, 40)).handle, &block, &filled), kReadFailed);

@@ -45,7 +45,8 @@ bool canExchange(const __tag_rect& rect, uint32_t colorId) {
 }
 
 uint32_t backupColor(uint32_t colorId) {
-    return colorFamily(colorId) == kFamilyYuv ? kColorBgr24 : withoutAlpha(colorId);
+    const uint32_t family = colorFamily(colorId);
+    return family == kFamilyYuv || family == kFamilyGray ? kColorBgr24 : withoutAlpha(colorId);
 }
 
 class BusyMark {

@@ -101,9 +101,8 @@ Result saveBand(MIMGSession& session, SaveRun& save) {
     BitmapLock lock(save.band.get());
     if (lock.result != kOk) return lock.result;
     lock.modified = true;
-    uint32_t hasAlpha = 0;
-    MIMG_IsHasAlpha(&session, &hasAlpha);
-    if (hasAlpha) MUtilsBitmapFillMemory(save.band.get());
+    // Transparent photos and those at partial opacity are drawn over it.
+    MUtilsBitmapFillMemory(save.band.get());
     MBITMAP band = *save.band;
     int32_t lines = band.height = heightOf(rect);
     ZEL_TRY(MIMG_GetZoomData(&session, size.cx, size.cy, &rect, &band));

@@ -46,6 +46,16 @@ TEST_F(Saving, WritesBandsIntoTheFormatOfTheName) {
 #endif
 }
 
+TEST_F(Saving, DrawsEachBandOverAFreshGround) {
+    Picture picture(64, 80);
+    std::ranges::fill(picture.samples, uint8_t{200});
+    attachPicture(picture);
+    ASSERT_EQ(MIMG_SetOpacity(image, 50), kOk);
+    ASSERT_EQ(MIMG_Save(image, kImageFile, 0, (folder / "page.png").c_str(), 90), kOk);
+    const Picture saved = load(folder / "page.png").at(0);
+    for (const uint8_t sample : saved.samples) ASSERT_EQ(sample, saved.samples[0]);
+}
+
 TEST_F(Saving, LeavesTheOldFileWhenGivenUp) {
     attachPicture(smoothPicture(300, 40));
     writeFile(folder / "page.jpg", "old");
