@@ -138,7 +138,8 @@ void FaceScheduler::findFaces() {
         const std::optional<std::u16string> photo = m_tasks.take();
         const FaceListenerPtr listener = m_listener;
         held.unlock();
-        search(*photo, *listener);
+        // It may have been searched while it waited.
+        if (!listener->IsFacesDetectDone(photo->c_str())) search(*photo, *listener);
         held.lock();
     }
 }

@@ -4,6 +4,7 @@
 
 #include <atomic>
 
+#include "jni/face_cache.h"
 #include "jni/provider/test_pages.h"
 
 #ifdef ZEL_SCREEN
@@ -41,24 +42,25 @@ namespace {
 
 class Application : public IFaceListener {
 public:
-    explicit Application(bool knows) : m_known(knows) {}
+    explicit Application(bool knows) : m_knows(knows) {}
 
-    bool DetectFaces(const char16_t*, const __tag_rect** faces, int32_t* count) override {
+    bool DetectFaces(const char16_t* path, const __tag_rect** faces, int32_t* count) override {
         ++asked;
         *faces = &kFace;
         *count = 1;
-        return m_known;
+        return IsFacesDetectDone(path);
     }
-    Result AddFaceInfo(const char16_t*, const __tag_rect*, int32_t count) override {
-        m_known = count > 0;
+    Result AddFaceInfo(const char16_t* path, const __tag_rect* faces, int32_t count) override {
+        m_found.add(path, FaceCache::Faces(faces, faces + count));
         return kOk;
     }
-    bool IsFacesDetectDone(const char16_t*) override { return m_known; }
+    bool IsFacesDetectDone(const char16_t* path) override { return m_knows || m_found.find(path); }
 
     std::atomic<int> asked = 0;
 
 private:
-    std::atomic<bool> m_known;
+    const bool m_knows;
+    FaceCache m_found;
 };
 
 // Red above blue: in the middle both show, around the face only red.

@@ -101,10 +101,6 @@ bool CDataProvider::ChangeOrder(int32_t from, int32_t to) {
     m_rooms->renumber(
         0, [&](TextureStore& store) { store.move(list.viewPageOf(source), list.viewPageOf(target), list.step()); });
     // A lay-flat book has no cover: its first photo stands for it.
-    if (std::min(source, target) == 0) {
-        const CSimpleLock held(&m_textureLock);
-        m_rooms->changeCoverFile();
-        m_textureLock.Notify();
-    }
+    if (std::min(source, target) == 0) m_rooms->changeCoverFile();
     return true;
 }

@@ -130,9 +130,9 @@ void CDataProvider::InvalidatePage(int32_t page) {
         const CSimpleLock guard(&m_textureLock);
         if (page < 0 || page >= m_rooms->queue.count) return;
         for (TextureStore* store : m_rooms->stores) store->invalidate(page);
-        if (page == 0) m_rooms->changeCoverFile();
         m_textureLock.Notify();
     }
+    if (page == 0) m_rooms->changeCoverFile();
     tell(kNoticePagesChanged);
 }
 

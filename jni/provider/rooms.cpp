@@ -44,6 +44,13 @@ void CDataProvider::Rooms::resize(const PageSize& page, __tag_size box) {
 
 // The old file goes at once: should the new one never be written, then it is missing the next time, and made.
 void CDataProvider::Rooms::changeCoverFile() {
-    if (!coverPath.empty()) DeleteFile(toUtf16(coverPath).c_str());
+    std::u16string old;
+    {
+        const CSimpleLock guard(&lock);
+        old = toUtf16(coverPath);
+    }
+    if (!old.empty()) DeleteFile(old.c_str());
+    const CSimpleLock guard(&lock);
     cover = Cover::Write;
+    lock.Notify();
 }

@@ -59,7 +59,7 @@ struct CDataProvider::Rooms {
     enum class Cover { Done, WriteIfMissing, Write };
     std::string coverPath;  // UTF-8
     Cover cover = Cover::Done;
-    void changeCoverFile();
+    void changeCoverFile();  // without the lock
 
     EditPage sides[2];
     EditObject* recordOf(const ProjectEngine::IObject* object);
