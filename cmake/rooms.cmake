@@ -117,9 +117,10 @@ function(zel_tests)
         add_dependencies(tests ${program}_test)
         add_test(NAME ${program} COMMAND ${program}_test)
         if(ZEL_SANITIZE)
-            # Else a huge request ends the process where our code should answer "no memory".
-            set_tests_properties(${program} PROPERTIES
-                ENVIRONMENT "ASAN_OPTIONS=allocator_may_return_null=1;UBSAN_OPTIONS=print_stacktrace=1")
+            # Else a huge request ends the process where our code should answer "no memory", and the threads of Mesa,
+            # which wait for each other in a way of their own, look like a race.
+            set_tests_properties(${program} PROPERTIES ENVIRONMENT
+                "ASAN_OPTIONS=allocator_may_return_null=1;UBSAN_OPTIONS=print_stacktrace=1;LP_NUM_THREADS=0")
         endif()
     endforeach()
 endfunction()
