@@ -1,11 +1,14 @@
-// What needs no context: which page is drawn next, which one it is in the document, and where its texture goes.
+// What needs no context: which page is drawn next, which one it is in the document, its pixels, and where its texture
+// goes.
 
 #include <gtest/gtest.h>
 
 #include "jni/provider/face_scheduler.h"
 #include "jni/provider/page_geometry.h"
+#include "jni/provider/page_renderer.h"
 #include "jni/provider/task_queue.h"
 #include "jni/provider/texture_store.h"
+#include "testing/book.h"
 
 using Pages = std::vector<int32_t>;
 
@@ -54,6 +57,26 @@ TEST(PageMap, FindsThePagesOfEachKindOfBook) {
             EXPECT_EQ(map.viewPagesOf(index).has(page), index != kNoPage) << why << ", " << page;
         }
     }
+}
+
+// Covers of some products are shown higher than they are printed.
+TEST(PageRenderer, RepeatsTheLastLineBelowTheSheet) {
+    BookShop shop({.photos = 7, .cellsFillPage = true});
+    ASSERT_NE(shop.create(), nullptr);
+    const std::atomic<bool> ended = false;
+    const OpenPage cover = openPage(*shop.book(), PageMap::of(*shop.book()), 0, {300, 360});
+    ASSERT_TRUE(cover);
+    const int last = cover.geometry.display.cy - cover.geometry.shown.top - 1;
+    ASSERT_LT(last, 320);
+    const DrawnPages drawn = drawPage(cover, false, ended);
+    for (const PagePixels* side : {&drawn.left, &drawn.right}) {
+        ASSERT_EQ(side->width(), 300);
+        ASSERT_EQ(side->height(), 360);
+        for (int y = last + 1; y < 360; ++y)
+            EXPECT_TRUE(std::equal(side->row(y), side->row(y) + side->pitch(), side->row(last))) << y;
+    }
+    const uint8_t* const front = drawn.right.row(100) + 3 * 200;
+    for (int c = 0; c < 3; ++c) EXPECT_NEAR(front[c], BookFiles::colorOf(0)[c], 4);
 }
 
 TEST(TextureStore, MovesTexturesWithTheirPages) {
