@@ -20,4 +20,5 @@ done
 if ((!$#)); then
     # Pictures must not depend on the processor: C++ loops on one, generated code on the other.
     diff build/normal/conversions.txt build/arm/conversions.txt
+    ./demo.sh
 fi

@@ -44,3 +44,8 @@ END
 cmake -S program -B program/build -DCMAKE_PREFIX_PATH="$folder/moved" >/dev/null
 cmake --build program/build >/dev/null
 program/build/program "$build/theme/demo.jpg" small.jpg
+
+# The lines with which the README teaches.
+sed -n '/^```java$/,/^```$/p' "$readme" | sed '/^```/d' >PhotoBook.java
+[[ -s PhotoBook.java ]]
+javac -Xlint:all -Werror -cp moved/share/java/vornaly.jar -d classes PhotoBook.java

@@ -37,8 +37,7 @@ final class Screenshots {
     void leafThrough() throws IOException, InterruptedException {
         write(awaitPages(), "cover.png");
         for (int position = 2; position < album.nativeGetPageNum(); position += 2) seek(position);
-        seek(Math.min(4, bestPosition()));
-        write(turnBack(), "turn.png");
+        write(turnBack(Math.min(4, bestPosition())), "turn.png");
         write(seek(bestPosition()), "spread.png");
         // So that the small pages are square.
         album.setPadding(30, 30, 30, 30);
@@ -82,18 +81,30 @@ final class Screenshots {
         return awaitPages();
     }
 
-    /** The moment at which the turning page stands at 46 degrees. */
-    private BufferedImage turnBack() throws InterruptedException {
-        // Nobody asks for frames, so that the one that counts comes in time.
-        album.setListener(null);
-        long end = System.nanoTime() + TimeUnit.MILLISECONDS.toNanos(250);
-        album.nativeSeekToPrevious();
-        open.screen.run(album::nativeDrawFrame);
-        TimeUnit.NANOSECONDS.sleep(end - System.nanoTime());
-        BufferedImage frame = open.screen.screenshot();
-        album.setListener(open.events);
-        while (album.isAnimation()) open.screen.screenshot();
-        return frame;
+    /** The moment at which the turning page stands at 46 degrees. A busy machine needs more than one try. */
+    private BufferedImage turnBack(int from) throws InterruptedException {
+        final long wanted = TimeUnit.MILLISECONDS.toNanos(250);
+        final long near = TimeUnit.MILLISECONDS.toNanos(20);
+        BufferedImage best = null;
+        long nearest = Long.MAX_VALUE;
+        for (int tries = 0; tries < 8 && nearest > near; ++tries) {
+            seek(from);
+            // Nobody asks for frames, so that the one that counts comes in time.
+            album.setListener(null);
+            open.screen.screenshot();
+            album.nativeSeekToPrevious();
+            long start = System.nanoTime();
+            open.screen.run(album::nativeDrawFrame);
+            TimeUnit.NANOSECONDS.sleep(start + wanted - System.nanoTime());
+            long off = Math.abs(System.nanoTime() - start - wanted);
+            BufferedImage frame = open.screen.screenshot();
+            album.setListener(open.events);
+            while (album.isAnimation()) open.screen.screenshot();
+            if (off >= nearest) continue;
+            best = frame;
+            nearest = off;
+        }
+        return best;
     }
 
     private BufferedImage awaitPages() throws InterruptedException {
