@@ -28,7 +28,8 @@ public final class Main {
         } catch (Complaint complaint) {
             main.progress.say(complaint.getMessage());
         } catch (IOException failure) {
-            main.progress.say("The book cannot be written: " + failure.getMessage());
+            main.progress.say("The book cannot be written to " + arguments[3] + " (" + failure.getMessage()
+                    + "). Is there room, and may you write there?");
         } catch (AssertionError late) {
             main.progress.say("The engine did not answer in time: " + late.getMessage());
         }

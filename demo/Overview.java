@@ -2,6 +2,7 @@ package demo;
 
 import java.awt.image.BufferedImage;
 import java.io.IOException;
+import java.nio.file.Files;
 import java.nio.file.Path;
 import java.util.List;
 import javax.imageio.IIOImage;
@@ -148,6 +149,8 @@ final class Overview {
         ImageWriteParam how = writer.getDefaultWriteParam();
         how.setCompressionMode(ImageWriteParam.MODE_EXPLICIT);
         how.setCompressionQuality(0.9f);
+        // Else the end of a longer one would stay.
+        Files.deleteIfExists(target);
         try (ImageOutputStream output = ImageIO.createImageOutputStream(target.toFile())) {
             writer.setOutput(output);
             writer.write(null, new IIOImage(picture, null, null), how);

@@ -84,27 +84,38 @@ final class Screenshots {
     /** The moment at which the turning page stands at 46 degrees. A busy machine needs more than one try. */
     private BufferedImage turnBack(int from) throws InterruptedException {
         final long wanted = TimeUnit.MILLISECONDS.toNanos(250);
-        final long near = TimeUnit.MILLISECONDS.toNanos(20);
+        final long near = TimeUnit.MILLISECONDS.toNanos(10);
         BufferedImage best = null;
         long nearest = Long.MAX_VALUE;
-        for (int tries = 0; tries < 8 && nearest > near; ++tries) {
+        long delay = 0;
+        for (int tries = 0; tries < 10 && nearest > near; ++tries) {
             seek(from);
             // Nobody asks for frames, so that the one that counts comes in time.
             album.setListener(null);
             open.screen.screenshot();
             album.nativeSeekToPrevious();
-            long start = System.nanoTime();
-            open.screen.run(album::nativeDrawFrame);
-            TimeUnit.NANOSECONDS.sleep(start + wanted - System.nanoTime());
-            long off = Math.abs(System.nanoTime() - start - wanted);
+            long start = timeBefore(album::nativeDrawFrame);
+            TimeUnit.NANOSECONDS.sleep(start + wanted - delay - System.nanoTime());
+            long late = timeBefore(() -> { }) - start - wanted;
             BufferedImage frame = open.screen.screenshot();
             album.setListener(open.events);
             while (album.isAnimation()) open.screen.screenshot();
-            if (off >= nearest) continue;
+            delay += late;
+            if (Math.abs(late) >= nearest) continue;
             best = frame;
-            nearest = off;
+            nearest = Math.abs(late);
         }
         return best;
+    }
+
+    /** Does something on the screen's thread, and tells when that began. */
+    private long timeBefore(Runnable work) {
+        long[] time = new long[1];
+        open.screen.run(() -> {
+            time[0] = System.nanoTime();
+            work.run();
+        });
+        return time[0];
     }
 
     private BufferedImage awaitPages() throws InterruptedException {

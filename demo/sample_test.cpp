@@ -186,9 +186,11 @@ TEST_F(Sample, ShowsEveryPhotoInItsPlace) {
     const KnownPhotos photos(folder / "my photos 山");
     const auto before = stateOf(photos.files);
     expectBook("PRINTED", kPrinted, "Our summer");
+#ifdef ZEL_JAVA  // without sanitizers, since it is a whole book more
     const std::string cover = readFile(out + "/pages/ScrapBook_000.jpg");
     expectBook("PRINTED", kPrinted, "");
     EXPECT_NE(readFile(out + "/pages/ScrapBook_000.jpg"), cover) << "another title";
+#endif
     expectBook("FLAT", kLayFlat, "");
     EXPECT_EQ(stateOf(photos.files), before);
 }
