@@ -126,6 +126,19 @@ TEST_F(PhotoArea, FitsItsCellsIntoAnotherSize) {
     expectRatios({1.5, 2 / 3.0, 2 / 3.0});
 }
 
+// A cell keeps places for 256 sizes at the most.
+TEST_F(PhotoArea, ForgetsTheSizesOfEarlierLayouts) {
+    const Files photos = makePhotos(2);
+    for (int width = 300; width < 1600; width += 5) {
+        resize(width, 1000);
+        add({photos[1]});
+    }
+    add({photos[0]});
+    resize(1500, 300);
+    area->PostSizeChanged();
+    expectRatios({1.5});
+}
+
 TEST_F(PhotoArea, KeepsItsPhotosWhenItRefuses) {
     const Files photos = makePhotos(3);
     add({photos[0], photos[1]});

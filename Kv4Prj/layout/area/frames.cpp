@@ -82,11 +82,12 @@ void s_ApplyFrame(IPage* page, IPage* present, const CQuvStringW& frameId, doubl
     PH::CopyPePagePaperSize(present, page);
     if (!frame) return;
 
+    const bool computed = s_IsSmartPhotoLayout(wrapPage(present)->GetPropString(u"LayoutID"));
+    // First, for then the copies forget the places that the frame had at the sizes of its old page.
+    if (computed) PH::RemoveAllDesignSize(page);
     const std::vector<NewCell> cells = replaceCells(*page, false, copiesOf(frame));
     const tagPaperInfo_v2 paper = paperInfoOf(*page);
-    if (s_IsSmartPhotoLayout(wrapPage(present)->GetPropString(u"LayoutID"))) {
-        PH::RemoveAllDesignSize(page);
-    } else {
+    if (!computed) {
         std::vector<__tag_size> sizes = allDesignSizes(page);
         sizes.push_back({1200, 2400});
         s_SetFrObjsTransInAllPaperInfo(*page, sizes);
