@@ -1,5 +1,8 @@
 // Another layout, or other frames, for the photos that are there.
 
+#include <random>
+#include <set>
+
 #include "Kv4Prj/layout/area/test_area.h"
 
 using namespace ProjectEngine;
@@ -107,6 +110,57 @@ TEST_F(ChangedArea, MakesFramesOfAPaper) {
         const auto frame = adopt(area->QuerySubObj(i));
         EXPECT_TRUE(isAbout(rectOf(frame->GetPeObj()), places[i], 1)) << i;
         EXPECT_EQ(layerFileOf(*wrapPlainly(frame->GetPeObj())), wide(shop.folder / "paper.jpg")) << i;
+    }
+}
+
+TEST_F(ChangedArea, LosesNoPhotoInAnyOrderOfChanges) {
+    PhotoBehindCells withBackground;
+    s_GetDsgCntMgr()->AddLayout(&withBackground, 0);
+    const char16_t* layouts[] = {kGridLayoutId, kWindmillLayoutId, kRandomLayoutId, withBackground.kId};
+    const auto all = [&] {
+        std::multiset<std::string> found;
+        for (const CQuvStringW& photo : shown()) found.insert(toUtf8(photo));
+        if (!photoBehind().IsEmpty()) found.insert(toUtf8(photoBehind()));
+        return found;
+    };
+    std::mt19937 random(1);
+    for (int step = 0; step < 1000 && !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        const Files before = shown();
+        const auto allBefore = all();
+        Files wanted = before;
+        IKVUndoRedoNode* undo = nullptr;
+        switch (const size_t which = random(); before.empty() ? 0 : which % 5) {
+            case 0:
+                area->SetQuickMode(random() % 2);
+                wanted = {photos.begin(), photos.begin() + 1 + random() % 3};
+                EXPECT_EQ(area->AddImageFiles(wanted, &undo, 0), 1);
+                break;
+            case 1:
+                if (before.size() > 5) break;  // the grid has six cells
+                wanted.push_back(photos[random() % 3]);
+                EXPECT_EQ(area->AppendFiles(Files{wanted.back()}, &undo, 0), 1);
+                break;
+            case 2:
+                wanted.erase(wanted.begin() + which % before.size());
+                EXPECT_EQ(area->RemoveSubObj(adopt(area->QuerySubObj(which % before.size())), &undo), 1);
+                break;
+            case 3:
+                EXPECT_EQ(area->SetImgFrame(adopt(PH::CopyObj(adopt(area->QuerySubObj(0))->GetPeObj())), &undo), 1);
+                break;
+            default:
+                area->ApplLayoutAlgorithm(layouts[random() % 4], 0);
+                EXPECT_EQ(all(), allBefore);
+                continue;
+        }
+        EXPECT_EQ(shown(), wanted);
+        if (!undo) continue;
+        const UndoPtr change = adopt(undo);
+        change->Undo();
+        EXPECT_EQ(shown(), before);
+        if (random() % 2) continue;
+        change->Redo();
+        EXPECT_EQ(shown(), wanted);
     }
 }
 
