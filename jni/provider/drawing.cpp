@@ -5,6 +5,7 @@
 #include "jni/project_lock.h"
 #include "jni/provider/page_renderer.h"
 #include "jni/provider/rooms.h"
+#include "platform/platform.h"
 #include "platform/text.h"
 
 std::optional<PageTask> CDataProvider::Rooms::nextTask() {
@@ -114,5 +115,7 @@ void CDataProvider::Rooms::writeCover(IKv4Prj* book) {
         path = coverPath;
         size = pageSize;
     }
+    const uint32_t start = MGetCurTimeStamp();
     saveFront(*book, size, path);
+    ZEL_LOG(LogPriority::Information, kFrameworkTag, "Re-save cover take time = %u", MGetCurTimeStamp() - start);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Kv4Prj/framework/log.h"
 #include "platform/rect.h"
 
 using ProjectEngine::adopt;
@@ -85,6 +86,13 @@ OpenPage openPage(IKv4Prj& project, const PageMap& map, int32_t viewPage, const 
     open.geometry.display = {rounded(full.cx * zoom), rounded(full.cy * zoom)};
     if (open.isSpread() && !inner) --open.geometry.display.cy;
     open.geometry.shown = {left, top, static_cast<int32_t>(left + width), static_cast<int32_t>(top + height)};
-    open.document()->SetDisplaySize(open.geometry.display.cx, open.geometry.display.cy);
+    const auto& [display, shown] = open.geometry;
+    open.document()->SetDisplaySize(display.cx, display.cy);
+    ZEL_LOG(LogPriority::Information, kFrameworkTag, "index = %d, pPage= %p, page type = %p, bIsCover=%d", index,
+            static_cast<void*>(open.document()), reinterpret_cast<void*>(uintptr_t{open.page->GetPageType()}), !inner);
+    ZEL_LOG(LogPriority::Information, kFrameworkTag,
+            "page size={%d, %d}, display size={%d, %d}, zoom=%f, {%d, %d, %d, %d}, {%d, %d, %d, %d}", size.width,
+            size.height, display.cx, display.cy, zoom, cut.left, cut.top, cut.right, cut.bottom, shown.left, shown.top,
+            shown.right, shown.bottom);
     return open;
 }

@@ -60,6 +60,7 @@ DrawnPages drawPage(const OpenPage& open, bool placeFaces, const std::atomic<boo
     const __tag_rect region = onSheet(open.geometry, open.geometry.shown);
     if (isEmpty(region) || !prepare(page, region, ended)) return {};
     const uint32_t ready = MGetCurTimeStamp();
+    ZEL_LOG(LogPriority::Information, kFrameworkTag, "getData");
     DrawnPages drawn;
     if (open.isSpread()) {
         drawn.left = get(page, open.geometry, open.geometry.left());
