@@ -6,6 +6,7 @@
 #include <dlfcn.h>
 #include <jni.h>
 
+#include <cstdlib>
 #include <iterator>
 
 // The environment of the thread that asked first. A process can have one machine only, so it stays until the end. It
@@ -24,6 +25,9 @@ inline JNIEnv* startedJava() {
         JavaVM* machine;
         void* started;
         if (!create || create(&machine, &started, &arguments) != JNI_OK) return nullptr;
+        // Before the library's own globals go: it checks the process's signals until it is told to end.
+        static JavaVM* const running = machine;
+        std::atexit([] { running->DestroyJavaVM(); });
         return static_cast<JNIEnv*>(started);
     }();
     return environment;
