@@ -99,4 +99,52 @@ TEST(Album, ShowsItsPages) {
         book.expectSpread(colorOn(page - 1), colorOn(page), "pages " + std::to_string(page - 1) + " and the next");
     }
 }
+
+TEST(Album, MovesAPageInTheGrid) {
+    AlbumOnScreen book;
+    book.create();
+    book.album->SeekTo(4);
+    book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3));
+    SteppedClock clock;
+    const auto settle = [&] {
+        do {
+            book.frame();
+            clock.step(50);
+        } while (book.album->isAnimation());
+    };
+    book.album->EnterMultiPage();
+    settle();
+
+    // From the cell of page 7 to that of page 3, and from the front cover, which stays.
+    const auto drag = [&](float x, float y, float toX, float toY) {
+        book.events->take();
+        book.album->OnDrag(kGestureStart, x, y);
+        book.album->OnDrag(kGestureMove, toX, toY);
+        book.frame();
+        clock.step(200);
+        book.frame();
+        book.album->OnDrag(kGestureEnd, toX, toY);
+        settle();
+        return book.events->take();
+    };
+    EXPECT_EQ(drag(543, 443, 965, 209), (std::vector<std::string>{"3001 (0, 0)", "4003 (0, 0)"}));
+    drag(320, 209, 965, 209);
+    book.album->ExitMultiPage();
+    settle();
+
+    const auto expectOrder = [&](const char* when) {
+        const int photos[] = {1, 6, 2, 3, 4, 5};  // of pages 2 to 7
+        for (const int page : {4, 6}) {
+            book.album->SeekTo(page);
+            book.expectSpread(BookFiles::colorOf(photos[page - 3]), BookFiles::colorOf(photos[page - 2]), when);
+        }
+        book.album->SeekTo(0);
+        book.expectSpread(kGround, BookFiles::colorOf(0), when);
+    };
+    expectOrder("after the move");
+    const std::string saved = book.folder / "saved.qrv";
+    book.album->SaveAs(wide(saved));
+    EXPECT_EQ(book.reload(saved), 24);
+    expectOrder("after a reload");
+}
 #endif

@@ -154,6 +154,7 @@ void CGLEngine::movePage() {
     EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
     s.grid.moved(done);
+    if (done) events.add(kEventPagesChanged);
 }
 
 // --- What the provider reports
