@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "jni/project_lock.h"
 #include "jni/test_album.h"
 
 #ifdef ZEL_SCREEN
@@ -129,6 +130,28 @@ TEST(EditedPages, AreDrawnBeforeThePageTurns) {
     book.album->OnDragDrop(book.photos[12], 320, 400);
     EXPECT_TRUE(book.showsPage(book.picture(), 0, BookFiles::colorOf(12)));
     book.leave();
+}
+
+// A page that is out of sight is drawn when it comes back, which may be never.
+TEST(EditedPages, AreNotWaitedForOutOfSight) {
+    EditedAlbum book;
+    book.openAt(4);
+    book.album->EntryEdit();
+    book.album->OnDragDrop(book.photos[10], 960, 400);
+    {
+        const ProjectGuard nobodyDraws;
+        book.album->SeekTo(20);
+        book.frame();
+    }
+    SteppedClock clock;
+    book.album->SeekToNext();
+    for (int frame = 0; frame < 400 && book.album->isAnimation(); ++frame, clock.step(50)) {
+        book.frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    EXPECT_EQ(book.album->GetPos(), 22);
+    book.album->SeekTo(4);
+    book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(10), "back again");
 }
 
 #endif

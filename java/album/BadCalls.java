@@ -61,6 +61,8 @@ public final class BadCalls {
         Book.expect(open, Book.GROUND, book.colorOf(0), "callbacks that throw");
         open.album.setListener(open.events);
         open.album.setFaceDetector(null);
+        open.album.nativeExitEdit(); // without having entered
+        open.events.await(Dodiv.EVENT_EDIT_LEFT);
     }
 
     private static void stillWorks(String after) {

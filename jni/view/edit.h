@@ -27,9 +27,11 @@ public:
     }
     void end() { *this = {}; }
 
-    // Another spread is shown, whose objects have to be made.
+    // Another spread is shown, whose objects have to be made. What is out of sight may never be drawn, so nobody waits
+    // for it.
     void showOther() {
         m_live.clear();
+        m_awaited.clear();
         m_needsObjects = m_isOn;
     }
     bool needsObjects() const { return m_needsObjects; }

@@ -62,8 +62,9 @@ void CGLEngine::EditInvalidatePage() {
     for (const int32_t page : changed) m_state->provider.InvalidatePage(page);
 }
 
+// The application waits for the event at its end, also when it had not entered.
 void CGLEngine::ExitEdit() {
-    if (!IsEditState()) return;
+    if (GetViewMode() != kPageView) return;
     EditInvalidatePage();
     EventsToSend events(m_state->listener);
     const CSimpleLock guard(&m_state->lock);
