@@ -78,6 +78,57 @@ TEST(EditedPages, LookTheSameObjectByObject) {
     }
 }
 
+// An oval with a coloured shadow over a filled ground, a turned picture, and a text.
+TEST(EditedPages, KeepShadowsFillsAndTurns) {
+    BookSetup setup = plainAlbum(BookKind::Printed, 8);
+    setup.cellsFillPage = false;
+    setup.onEveryPage = R"(
+        objt{ name{cl} tran{@m(1/2400, 1/2400, -500/2400, -700/2400)} padd{#c08040}
+              shdw{ feth{@i(30)} colr{#2040a0} x{@i(30)} y{@i(40)} opct{@i(180)} }
+              subs{ imgi{ file{@p("demo.jpg")} phtp{#2} } ovlm{ tran{@m(700, 500, 0, 0)} } } }
+        objt{ name{cl} tran{@m(1/2400, 1/2400, 500/2400, 700/2400, 20)}
+              subs{ imgi{ file{@p("demo.jpg")} phtp{#2} } rctm{ tran{@m(700, 500, 0, 0)} } } }
+        objt{ name{words} tran{@m(1/2400, 1/2400, 0, -1000/2400)}
+              subs{ txti{ text{@t("By the sea")} font{@f("DejaVu Sans", 150, center)} bdtx{#1} wrpw{@i(2000)}
+                          limh{@i(300)} } } })";
+    EditedAlbum book(setup);
+    const Picture before = book.openAt(4);
+    book.album->EntryEdit();
+    for (const float x : {320.f, 960.f}) book.drag(x, 400, 0, 0);
+    const Picture edited = book.picture();
+    EXPECT_LE(difference(edited, before), 1);
+    // Also where only few pixels differ, as a shadow does.
+    int farthest = 0, far = 0;
+    for (size_t i = 0; i < edited.samples.size(); ++i) {
+        const int apart = std::abs(edited.samples[i] - before.samples[i]);
+        farthest = std::max(farthest, apart);
+        far += apart > 24;
+    }
+    EXPECT_LE(far, 300) << "the farthest by " << farthest;
+    book.leave();
+}
+
+TEST(EditedPages, ReportTheCoversTexts) {
+    EditedAlbum book;
+    book.openAt(-1);
+    book.album->EntryEdit();
+    book.events->take();
+    const auto clickOn = [&](float y) {
+        book.album->OnClick(482, y);
+        const std::vector<std::string> events = book.events->take();
+        return events.empty() ? std::string() : events[0];
+    };
+    // On the back of this cover.
+    EXPECT_EQ(clickOn(680).substr(0, 11), "5000 (1, 0)");
+    EXPECT_EQ(clickOn(100), "");
+    EXPECT_EQ(clickOn(680).substr(0, 11), "5000 (1, 0)");
+    const Picture before = book.picture();
+    book.album->SetText(u"A summer");
+    const Picture after = book.picture();
+    EXPECT_GT(difference(after, before), 0);
+    EXPECT_LE(difference(book.leave(), after), 0.5);
+}
+
 TEST(EditedPages, ShowAChangeAtOnceAndAfterwards) {
     EditedAlbum book;
     const Picture before = book.openAt(4);
