@@ -11,8 +11,8 @@ namespace TextEngine {
 namespace {
 
 constexpr int64_t kMostPixels = int64_t{1} << 28;
-// FreeType takes 26.6 coordinates up to 2^24, and its spans have 16-bit columns.
-constexpr double kFarthestPoint = 1 << 18;
+// Where `long` has 32 bits, FreeType never comes to the end of a line of 32,768 pixels. Its spans have 16-bit columns.
+constexpr double kFarthestPoint = 1 << 14;
 constexpr int32_t kWidestGlyph = INT16_MAX;
 
 Point apply(const Transform& m, Point p) { return {m.a * p.x + m.c * p.y + m.tx, m.b * p.x + m.d * p.y + m.ty}; }

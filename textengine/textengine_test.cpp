@@ -278,8 +278,11 @@ TEST(TextEngine, BearsBadInput) {
     EXPECT_EQ(text->SetTransform(&notANumber), kBadArgument);
     text->SetShadow(1e9, 1e300, 0, 0xFF000000);
     for (const int32_t size : {36, INT32_MAX})
-        for (const Transform& transform :
-             {Transform{}, {1e30, 0, 0, 1e30, -1e31, -2e31}, {1e308, 1e308}, {0, 0, 0, 0}}) {
+        for (const Transform& transform : {Transform{},
+                                           {1500, 0, 0, 1500, -3e4, -2e4},
+                                           {1e30, 0, 0, 1e30, -1e31, -2e31},
+                                           {1e308, 1e308},
+                                           {0, 0, 0, 0}}) {
             text->SetFontSize(size);
             text->SetTransform(&transform);
             const Result result = text->Render(&image, &region, &kCorner, 0);
