@@ -50,12 +50,13 @@ TEST(PageMap, FindsThePagesOfEachKindOfBook) {
     };
     for (const auto& [why, map, documentPages] : cases) {
         ASSERT_EQ(map.viewPageCount(), std::ssize(documentPages)) << why;
-        for (int32_t page = -1; page <= map.viewPageCount(); ++page) {
-            const bool exists = page >= 0 && page < map.viewPageCount();
+        for (int32_t page = 0; page < map.viewPageCount(); ++page) {
             const int32_t index = map.documentPageOf(page);
-            EXPECT_EQ(index, exists ? documentPages[page] : kNoPage) << why << ", " << page;
-            EXPECT_EQ(map.viewPagesOf(index).has(page), index != kNoPage) << why << ", " << page;
+            EXPECT_EQ(index, documentPages[page]) << why << ", " << page;
+            const PageMap::ViewPages back = map.viewPagesOf(index);
+            EXPECT_EQ(back.left == page || back.right == page, index != kNoPage) << why << ", " << page;
         }
+        for (const int32_t page : {-1, map.viewPageCount()}) EXPECT_EQ(map.documentPageOf(page), kNoPage) << why;
     }
 }
 

@@ -22,8 +22,6 @@ public:
     struct ViewPages {
         int32_t left = kNoPage;   // of a sheet that shows as two pages, else none
         int32_t right = kNoPage;  // or the only one
-
-        bool has(int32_t page) const { return page != kNoPage && (page == left || page == right); }
     };
 
     PageMap() = default;
