@@ -89,14 +89,82 @@ TEST(Album, KeepsTheBookWhileItIsShared) {
 }
 
 #ifdef ZEL_SCREEN
-TEST(Album, ShowsItsPages) {
-    AlbumOnScreen book;
-    EXPECT_EQ(book.create(), 24);
-    book.expectSpread(kGround, BookFiles::colorOf(0), "the front cover");
-    for (const int page : {2, 4, 20, 22}) {
-        const auto colorOn = [](int each) { return each > 1 && each < 22 ? BookFiles::colorOf(each - 1) : kWhitePage; };
-        book.album->SeekTo(page);
-        book.expectSpread(colorOn(page - 1), colorOn(page), "pages " + std::to_string(page - 1) + " and the next");
+namespace {
+
+// What a page shows, where it is no photo.
+constexpr int kBlank = -1, kPaper = -2, kTexture = -3;
+
+Rgb colorOn(int page) {
+    return page == kBlank     ? kWhitePage
+           : page == kPaper   ? kPaperColor
+           : page == kTexture ? kTextureColor
+                              : BookFiles::colorOf(page);
+}
+
+struct WalkedBook {
+    const char* why;
+    BookKind kind;
+    int photos, removedPage;
+    std::vector<int> pages;
+};
+
+const WalkedBook kWalkedBooks[] = {
+    {"an even number of pages", BookKind::Printed, 21, -1, {0,  kBlank, 1,  2,  3,  4,  5,      6,
+                                                            7,  8,      9,  10, 11, 12, 13,     14,
+                                                            15, 16,     17, 18, 19, 20, kBlank, kPaper}},
+    {"an odd number leaves an empty place before the back cover",
+     BookKind::Printed,
+     21,
+     21,
+     {0, kBlank, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, kBlank, kPaper}},
+    {"a hard cover", BookKind::Hard, 8, -1, {kTexture, kBlank, 0, 1, 2, 3, 4, 5, 6, 7, kBlank, kBlank, kTexture}},
+    {"lay-flat", BookKind::LayFlat, 10, -1, {0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 7, 7, 8, 8, 9, 9}},
+};
+
+}  // namespace
+
+// By turns. Both sides must be right at every rest.
+TEST(Album, ShowsTheSamePagesForwardsAndBackwards) {
+    for (const WalkedBook& walk : kWalkedBooks) {
+        AlbumOnScreen book(plainAlbum(walk.kind, walk.photos));
+        book.create();
+        if (walk.removedPage >= 0) book.album->RemovePage(walk.removedPage);
+        const int count = std::ssize(walk.pages);
+        ASSERT_EQ(book.album->GetBookPageNum(), count) << walk.why;
+
+        const auto expectRest = [&](int position) {
+            const std::string why = std::string(walk.why) + ", open at " + std::to_string(position);
+            if (walk.kind == BookKind::LayFlat) return book.expectMarkedSpread(colorOn(walk.pages[position]), why);
+            const Rgb left = position == 0 ? kGround : colorOn(walk.pages[position - 1]);
+            const Rgb right = position == count       ? kGround
+                              : position == count - 1 ? kWhitePage
+                                                      : colorOn(walk.pages[position]);
+            book.expectSpread(left, right, why);
+        };
+        SteppedClock clock;
+        const auto turn = [&](int32_t (CDodiv::*start)()) {
+            EXPECT_EQ((book.album.get()->*start)(), 0) << walk.why;
+            book.frame();
+            clock.step(700);
+            book.frame();
+        };
+        const int first = walk.kind == BookKind::LayFlat ? 1 : 0;
+        const int last = walk.kind == BookKind::LayFlat ? count - 1 : count;
+        std::vector<int> rests;
+        for (int position = first; position < last; position += 2) rests.push_back(position);
+        rests.push_back(last);
+
+        expectRest(first);
+        for (size_t rest = 1; rest < rests.size(); ++rest) {
+            turn(&CDodiv::SeekToNext);
+            expectRest(rests[rest]);
+        }
+        EXPECT_EQ(book.album->GetPos(), count) << walk.why;
+        for (size_t rest = rests.size() - 1; rest-- > 0;) {
+            turn(&CDodiv::SeekToPrevious);
+            expectRest(rests[rest]);
+        }
+        EXPECT_EQ(book.album->SeekToPrevious(), int32_t{kNotReady}) << walk.why;
     }
 }
 

@@ -131,7 +131,19 @@ public:
 
     // Waits until the open book shows these two colours, the right way round. Else leaves a picture to look at.
     void expectSpread(Rgb left, Rgb right, const std::string& why = "") {
-        const auto isShown = [&](const Picture& now) { return showsPage(now, 0, left) && showsPage(now, 640, right); };
+        expect([&](const Picture& now) { return showsPage(now, 0, left) && showsPage(now, 640, right); }, why);
+    }
+    // The same for one photo over both pages of a lay-flat book. Its mark is on the left one.
+    void expectMarkedSpread(Rgb color, const std::string& why = "") {
+        expect(
+            [&](const Picture& now) {
+                return isAt(now, 320, 400, color) && isAt(now, 960, 400, color) && isAt(now, 400, 100, kWhitePage) &&
+                       isAt(now, 880, 100, color);
+            },
+            why);
+    }
+    template <class IsShown>
+    void expect(IsShown isShown, const std::string& why) {
         const Picture last = await(isShown);
         if (isShown(last)) return;
         const std::string file = testing::TempDir() + "album.png";
@@ -139,15 +151,17 @@ public:
         ADD_FAILURE() << why << ": see " << file;
     }
 
+    // From the top left of the book.
+    static bool isAt(const Picture& screen, int x, int y, Rgb wanted) {
+        const uint8_t* const pixel = screen.at(x, 80 + y);
+        for (int channel = 0; channel < 3; ++channel)
+            if (std::abs(pixel[channel] - wanted[channel]) > 4) return false;
+        return true;
+    }
     // A photo has its white mark on the left only, and a plain page has none.
     static bool showsPage(const Picture& screen, int x, Rgb color) {
-        const auto isAt = [&](int px, int py, Rgb wanted) {
-            const uint8_t* const pixel = screen.at(x + px, 80 + py);
-            for (int channel = 0; channel < 3; ++channel)
-                if (std::abs(pixel[channel] - wanted[channel]) > 4) return false;
-            return true;
-        };
-        return isAt(320, 400, color) && isAt(490, 170, color) && (isAt(150, 170, kWhitePage) || isAt(150, 170, color));
+        return isAt(screen, x + 320, 400, color) && isAt(screen, x + 490, 170, color) &&
+               (isAt(screen, x + 150, 170, kWhitePage) || isAt(screen, x + 150, 170, color));
     }
 
     Surface surface{1280, 800};
