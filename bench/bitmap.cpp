@@ -1,6 +1,7 @@
 // Bitmaps beside public libraries: loading a photo, turning it, saving it as PNG.
 
 #include <cstdio>
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -33,6 +34,31 @@ void decodeQuarter(const std::string& file, std::vector<uint8_t>& pixels) {
     }
     jpeg_finish_decompress(&info);
     jpeg_destroy_decompress(&info);
+}
+
+// The same coefficients in many scans.
+std::string madeProgressive(const std::string& file) {
+    jpeg_error_mgr errors;
+    jpeg_decompress_struct from;
+    jpeg_compress_struct to;
+    from.err = to.err = jpeg_std_error(&errors);
+    jpeg_create_decompress(&from);
+    jpeg_create_compress(&to);
+    jpeg_mem_src(&from, reinterpret_cast<const uint8_t*>(file.data()), file.size());
+    jpeg_read_header(&from, TRUE);
+    jvirt_barray_ptr* const coefficients = jpeg_read_coefficients(&from);
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&to, &bytes, &size);
+    jpeg_copy_critical_parameters(&from, &to);
+    jpeg_simple_progression(&to);
+    jpeg_write_coefficients(&to, coefficients);
+    jpeg_finish_compress(&to);
+    const std::string result(reinterpret_cast<char*>(bytes), size);
+    std::free(bytes);
+    jpeg_destroy_compress(&to);
+    jpeg_destroy_decompress(&from);
+    return result;
 }
 
 void writePng(const MBITMAP& bitmap) {
@@ -79,6 +105,17 @@ int main() {
                            libyuv::kRotate90);
     };
     report("turn 12 megapixels RGBA", "libyuv", bestOf(10, turn, turnWithLibyuv), kNoLimit);
+
+    // 3000 lines are no whole number of MCUs, so the pixels are encoded anew.
+    const TestStream progressive(madeProgressive(file));
+    const auto turnFile = [&](MStreamHandle source) {
+        const TestStream result;
+        MdFileRotateFlip(manager, source, result.handle, 90, kFlipNone);
+    };
+    report("turn a progressive file of 12 megapixels", "a baseline file",
+           bestOf(
+               3, [&] { turnFile(progressive.handle); }, [&] { turnFile(photo.handle); }),
+           3);
 
     const auto save = [&] {
         const TestStream stream;

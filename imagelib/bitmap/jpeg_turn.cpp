@@ -138,24 +138,42 @@ Result turnCoefficients(const LosslessEditor& editor, const Job& job) {
     return kOk;
 }
 
+// So many whole bands that their pixels stay within some megabytes, and at least one.
+int32_t windowLines(const Job& job) {
+    constexpr int64_t kWindowPixels = 8 << 20;
+    const int32_t lines = job.bandLines();
+    return int32_t(std::max<int64_t>(kWindowPixels / (int64_t{job.turnedSize().cx} * lines), 1)) * lines;
+}
+
+// A photo with several scans costs a pass over all of them whenever columns are read, so many bands are read at once.
 Result turnBands(const Job& job, CodecDecoder& decoder, CodecEncoder& encoder) {
     const __tag_size size = job.turnedSize();
-    const int32_t lines = job.bandLines();
-    // A band that begins between two chroma samples may touch one more of them.
-    const int32_t room = lines + 2;
+    const int32_t lines = job.bandLines(), most = std::min(windowLines(job), std::max(size.cy / lines, 1) * lines);
+    // A window that begins between two chroma samples may touch one more of them.
+    const int32_t room = most + 2;
     OwnedBitmap from, to;
     const bool exchanges = job.turn.exchangesSides();
     ZEL_TRY(from.allocate(job.colorId, exchanges ? room : size.cx, exchanges ? size.cx : room));
-    ZEL_TRY(to.allocate(turnedColor(job.colorId, job.turn), size.cx, room));
-    for (int32_t top = 0; top < size.cy; top += lines) {
-        const __tag_rect band = {0, top, size.cx, std::min(top + lines, size.cy)};
-        const __tag_rect region = s_GetSourceImageRect(job.turn.transform, job.image, band);
-        decoder.set(kPropOutputRegion, region);
-        int32_t first = region.top, count = heightOf(region);
+    ZEL_TRY(to.allocate(turnedColor(job.colorId, job.turn), size.cx, lines + 2));
+    for (int32_t start = 0; start < size.cy;) {
+        // What remains below the last whole band is a window of its own: bands then begin at whole chroma samples of
+        // their window, from whichever side they are counted.
+        const int32_t left = size.cy - start, end = start + std::min(most, left < lines ? left : left / lines * lines);
+        const __tag_rect window = s_GetSourceImageRect(job.turn.transform, job.image, {0, start, size.cx, end});
+        decoder.set(kPropOutputRegion, window);
+        int32_t first = window.top, count = heightOf(window);
         ZEL_TRY(decoder.lines(planesOf(from), &first, &count));
-        const __tag_rect read = {0, 0, widthOf(region), heightOf(region)}, written = {0, 0, size.cx, heightOf(band)};
-        ZEL_TRY(MdBitmapCropRotFlipResample(job.manager, &from, &to, &read, &written, job.turn.angle, job.turn.flip));
-        ZEL_TRY(encoder.encode(to, heightOf(band)));
+        for (int32_t top = start; top < end; top += lines) {
+            const int32_t bottom = std::min(top + lines, end);
+            const __tag_rect part = s_GetSourceImageRect(job.turn.transform, job.image, {0, top, size.cx, bottom});
+            const __tag_rect read = {part.left - window.left, part.top - window.top, part.right - window.left,
+                                     part.bottom - window.top};
+            const __tag_rect written = {0, 0, size.cx, bottom - top};
+            ZEL_TRY(
+                MdBitmapCropRotFlipResample(job.manager, &from, &to, &read, &written, job.turn.angle, job.turn.flip));
+            ZEL_TRY(encoder.encode(to, bottom - top));
+        }
+        start = end;
     }
     return kOk;
 }

@@ -120,6 +120,21 @@ TEST_F(BitmapTest, TurnsFilesWithoutLoss) {
     }
 }
 
+// Its columns are read in several windows, from either side.
+TEST_F(BitmapTest, TurnsALargeProgressivePhoto) {
+    const TestStream source(fixture("photo_progressive.jpg"));
+    TestBitmap before(kColorRgb24);
+    ASSERT_EQ(MdBitmapLoad(manager, source.handle, 0, &before), kOk);
+    for (const uint32_t angle : {90, 270}) {
+        const TestStream target;
+        ASSERT_EQ(MdFileRotateFlip(manager, source.handle, target.handle, angle, kFlipNone), kOk) << angle;
+        TestBitmap after(kColorRgb24), expected(kColorRgb24, before.height, before.width);
+        ASSERT_EQ(MdBitmapLoad(manager, target.handle, 0, &after), kOk);
+        ASSERT_EQ(MdBitmapRotate(manager, &before, &expected, angle), kOk);
+        EXPECT_TRUE(areClose(expected, after, {.mean = 5})) << angle;
+    }
+}
+
 #endif
 
 TEST_F(BitmapTest, TurnsFilesOfAnySize) {
