@@ -127,15 +127,14 @@ Result MCodec_EncodeCreate(ZMCMHandle manager, MEncCreateInfo* info, uint32_t fi
     made->decodes = false;
     made->fileFormat = fileFormat;
     made->imageSize = {int32_t(info->width), int32_t(info->height)};
-    made->componentColor = made->outputColor = info->colorId;
+    uint32_t bandColor = made->componentColor = made->outputColor = info->colorId;
     if (componentId)
         if (const Result result = startEncoder(*made, *info, componentId)) {
             MOld_Destroy(made);
             return result;
         }
     *handle = made;
-    uint32_t color = made->componentColor;
-    return MCodec_SetProp(made, kPropBandColor, &color, sizeof(color));
+    return MCodec_SetProp(made, kPropBandColor, &bandColor, sizeof(bandColor));
 }
 
 Result MCodec_EncodeScanlines(MCodecHandle handle, const uint8_t* const* planes, const int32_t* pitches,

@@ -77,7 +77,8 @@ protected:
         if (result != kOk) return result;
         for (uint32_t& bits : range) EXPECT_EQ(MIEnc_SetProp(handle, kPropYuvRange, &bits, sizeof(bits)), kOk);
         uint32_t color = colorId;
-        EXPECT_EQ(MIEnc_SetProp(handle, kPropColor, &color, sizeof(color)), kOk);
+        if (repeatsColor) result = MIEnc_SetProp(handle, kPropColor, &color, sizeof(color));
+        EXPECT_EQ(result, kOk);
         const uint8_t* const planes[3] = {pixels.data()};
         int32_t lines = picture.height;
         result = MIEnc_Scanlines(handle, planes, &pitch, &lines);
@@ -86,6 +87,7 @@ protected:
     }
 
     StandIn encoder;
+    bool repeatsColor = true;
     const TestStream stream;
     ZMCMHandle manager = nullptr;
 };
@@ -95,6 +97,7 @@ protected:
 TEST_F(Encoding, AsksForTheEncodersColourBeforeItStarts) {
     const Picture picture = smoothPicture(50, 70);
     encoder.lumaBytes = 50;
+    repeatsColor = false;  // the one that it was created with still holds for the bands
     EXPECT_EQ(encode(picture, kColorRgb24, 50 * 3 + 11), kOk);
     EXPECT_EQ(encoder.initialised, kOldYuvPlanar22);
     EXPECT_EQ(encoder.pieces, (std::vector{32, 32, 6}));
