@@ -189,9 +189,10 @@ Result begin(MIDRContext& reader, const __tag_rect* wanted, int32_t rotation, in
                    static_cast<int32_t>(ceilDiv(inPicture.right, reduction)),
                    static_cast<int32_t>(ceilDiv(inPicture.bottom, reduction))};
     if (reader.decodes && !reader.hasCanvas) {
-        const int32_t left = look.source.left % reader.layout.horizontal,
-                      top = look.source.top % reader.layout.vertical;
-        look.source = moved(look.source, -left, -top);
+        // One pixel can't be seen, and saves a conversion. Wider chroma samples would move the picture further.
+        const bool movesLeft = reader.layout.horizontal == 2 && look.source.left % 2,
+                   movesUp = reader.layout.vertical == 2 && look.source.top % 2;
+        look.source = moved(look.source, -int32_t{movesLeft}, -int32_t{movesUp});
     }
     request.isExact = !look.turn && widthOf(source) == int64_t{reduction} * output.cx &&
                       heightOf(source) == int64_t{reduction} * output.cy;

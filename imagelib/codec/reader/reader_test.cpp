@@ -82,6 +82,20 @@ TEST_F(Reader, ReducedPicturesAreExactToThePixel) {
     }
 }
 
+TEST_F(Reader, BeginsBetweenWideChromaSamples) {
+    for (const uint32_t color : {kOldYuvPlanar41, kColorYuvPlanar31, kColorYuvPlanar14})
+        for (const int32_t reduction : {1, 2}) {
+            SCOPED_TRACE(testing::Message() << std::hex << color << " 1/" << reduction);
+            CoordinateDecoder decoder(480, 480, color);
+            ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk);
+            const __tag_rect source = {3 * reduction, 5 * reduction, 103 * reduction, 85 * reduction};
+            ASSERT_EQ(MIDR_BeginGetData(reader, &source, 0, kFlipNone, kResampleBilinear, 100, 80), kOk);
+            ExactBitmap shown(kColorGray8 | kYuvBt601Full, 100, 80);
+            ASSERT_EQ(read({0, 0, 100, 80}, shown), kOk);
+            expectPicture(shown, 3, 5, reduction);
+        }
+}
+
 TEST_F(Reader, PanningDecodesOnlyWhatIsNew) {
     CoordinateDecoder decoder(3000, 2000);
     ASSERT_EQ(MIDR_AttachDecoder(reader, &decoder), kOk);
