@@ -79,6 +79,14 @@ TEST_F(BitmapTest, LoadsPngAtAnySizeAndDepth) {
             EXPECT_TRUE(areClose(coloursOf(bitmapOf(expected)), coloursOf(bitmap),
                                  {.largest = colorId == kColorRgb565 ? 7 : 0}));
         }
+        // Nobody converts into these while an interlaced picture still grows.
+        const bool isInterlaced = std::strstr(name, "interlaced");
+        for (const uint32_t colorId : {kColorBgrx32, kColorRgbx32, kColorAbgr32}) {
+            TestBitmap bitmap(colorId);
+            ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatUnknown, &bitmap), isInterlaced ? kUnsupported : kOk);
+            if (isInterlaced) continue;
+            EXPECT_TRUE(areEqual(coloursOf(bitmapOf(expected)), coloursOf(bitmap)));
+        }
         // The decoder itself only reduces, and keeps the proportions.
         for (const __tag_size size : {__tag_size{74, 46}, {20, 12}, {18, 12}}) {
             TestBitmap bitmap(kColorRgb24, size.cx, size.cy), scaled(kColorRgb24, size.cx, size.cy),
@@ -94,6 +102,14 @@ TEST_F(BitmapTest, LoadsPngAtAnySizeAndDepth) {
             EXPECT_EQ(bytesOf(throughHandle), bytesOf(bitmap)) << size.cx;
         }
     }
+}
+
+TEST_F(BitmapTest, KeepsTheTransparencyOfPalettesInAnyOrderOfBytes) {
+    const TestStream stream(fixture("png_palette8_transparent.png"));
+    TestBitmap expected(kColorBgra32), bitmap(kColorAbgr32);
+    ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatPng, &expected), kOk);
+    ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatPng, &bitmap), kOk);
+    EXPECT_TRUE(areEqual(samplesOf(expected), samplesOf(bitmap)));
 }
 
 TEST_F(BitmapTest, LoadsOwnTheirMemoryOrLeaveItAlone) {

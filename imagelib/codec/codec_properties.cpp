@@ -16,7 +16,10 @@ Result getFromComponent(MCodecRecord& handle, uint32_t id, void* value, int32_t 
     return decoderTable(handle.component).GetProp(handle.component, id, value, size);
 }
 
-bool hasAlpha(uint32_t oldColorId) { return oldColorId == kOldRgba32 || oldColorId == kOldBgra32; }
+// Colour ids without an older number stand for themselves.
+bool hasAlpha(uint32_t oldColorId) {
+    return oldColorId == kOldRgba32 || oldColorId == kOldBgra32 || colorFamily(oldColorId) == kFamilyRgbAlpha;
+}
 
 bool isYuv(uint32_t colorId) { return colorFamily(colorId) == kFamilyYuv; }
 

@@ -9,11 +9,13 @@
 #include "imagelib/postprocess/mpp.h"
 #include "platform/rect.h"
 
-// Exactly one of the two engines is there.
+// One of the two engines; or both, where lines first become pixels that post-processing understands.
 struct MCCRecord {
     MLineConverter* lines = nullptr;
     MPPHandle planned = nullptr;  // the wrapper's
     MdPPWrapperHandle wrapper = nullptr;
+    Block between;             // a line on its way from one to the other
+    int32_t betweenBytes = 0;  // of its pixels
 
     ~MCCRecord() {
         MdUninitConvert(lines);
@@ -37,10 +39,35 @@ bool usesLines(uint32_t to, uint32_t from, bool preferPlanned) {
     return !preferPlanned || !toAlpha || bringsPaletteOrGrey(from);
 }
 
+// Post-processing knows neither palettes nor PNG's grey, and no line converter writes every order of bytes. The colours
+// that both speak, or 0 where one of them is enough.
+uint32_t colorBetween(uint32_t to, uint32_t from) {
+    if (!isLineColor(from) || !bringsPaletteOrGrey(from) || isLineColor(to)) return 0;
+    const uint32_t family = colorFamily(MdUtilsOldColorID2New(to));
+    return family == kFamilyRgbAlpha ? kOldBgra32 : family == kFamilyRgb ? kOldBgr24 : 0;
+}
+
 Result plan(MCCRecord& conversion, ZMCMHandle manager, const MPPFormat& to, const MPPFormat& from, uint32_t alpha) {
     MPPParam param = {};
     param.alpha = alpha;
     return MdPPWrapperCreateEx(manager, &conversion.wrapper, &to, &from, &param, &conversion.planned);
+}
+
+Result processTwice(MCCRecord& conversion, uint8_t* const* destination, const __tag_rect& rect,
+                    const int32_t* destinationPitches, const uint8_t* source, int32_t sourcePitch) {
+    const int32_t width = widthOf(rect), bytes = width * conversion.betweenBytes;
+    if (!conversion.between.reserve(size_t(bytes))) return kNoMemory;
+    const uint8_t* const between[3] = {conversion.between.data(), nullptr, nullptr};
+    const int32_t betweenPitches[3] = {bytes, 0, 0};
+    uint8_t* target[3] = {destination[0], nullptr, nullptr};
+    const __tag_rect line = {0, 0, width, 1};
+    for (int32_t y = rect.top; y < rect.bottom; ++y) {
+        MdConvertLine(source, conversion.between.data(), width, conversion.lines);
+        ZEL_TRY(MPProcess(conversion.planned, target, &line, destinationPitches, between, betweenPitches));
+        source += sourcePitch;
+        target[0] += destinationPitches[0];
+    }
+    return kOk;
 }
 
 template <class Set, class... Values>
@@ -59,17 +86,19 @@ MCCHandle MCC_Init(ZMCMHandle manager, const MCCParam* param, const __tag_rect* 
     MCCRecord* const made = makeIn<MCCRecord>(nullptr);
     if (!made) return nullptr;
     const uint32_t to = destination->colorId, from = source->colorId;
-    uint32_t result;
-    if (usesLines(to, from, preferPlanned != 0)) {
-        result = MdInitConvert(from << 16 | to, &made->lines);
-    } else {
+    const uint32_t between = colorBetween(to, from);
+    made->betweenBytes = between == kOldBgra32 ? 4 : 3;
+    const bool isDirect = usesLines(to, from, preferPlanned != 0);
+    Result result = kOk;
+    if (isDirect || between) result = MdInitConvert(from << 16 | (between ? between : to), &made->lines);
+    if (!isDirect && result == kOk) {
         const auto format = [&](uint32_t oldColorId, const __tag_rect& size) {
             uint32_t colorId = MdUtilsOldColorID2New(oldColorId);
             if (yuvRangeSet && colorFamily(colorId) == kFamilyYuv) colorId = withYuvRange(colorId, yuvRange);
             return MPPFormat{colorId, size.right, size.bottom, nullptr};
         };
-        result =
-            plan(*made, manager, format(to, *destinationRect), format(from, *sourceRect), param ? param->alpha : 255);
+        result = plan(*made, manager, format(to, *destinationRect), format(between ? between : from, *sourceRect),
+                      param ? param->alpha : 255);
     }
     if (result == kOk) return made;
     destroyIn(nullptr, made);
@@ -84,6 +113,8 @@ Result MCC_Process(MCCHandle conversion, uint8_t* const* destination, const __ta
     if (!conversion || !destination || !rect || !destinationPitches || !source || !sourcePitches) return kBadArgument;
     if (!conversion->lines)
         return MPProcess(conversion->planned, destination, rect, destinationPitches, source, sourcePitches);
+    if (conversion->planned)
+        return processTwice(*conversion, destination, *rect, destinationPitches, source[0], sourcePitches[0]);
     const uint8_t* from = source[0];
     uint8_t* to = destination[0];
     for (int32_t y = rect->top; y < rect->bottom; ++y) {
@@ -154,7 +185,8 @@ Result MCC_SetbTransColorICO(MCCHandle conversion, uint32_t on) {
 }
 
 Result MCC_SetFillMode(MCCHandle conversion, uint32_t mode) {
-    if (!conversion || !conversion->lines) return kUnsupported;
+    // What an earlier pass has drawn is out of reach behind a line between.
+    if (!conversion || !conversion->lines || conversion->planned) return kUnsupported;
     return MdSetFillMode(conversion->lines, mode);
 }
 
