@@ -268,6 +268,21 @@ TEST(Reading, TakesTheDateHoweverItEnds) {
     }
 }
 
+TEST(Editing, SetsTagsThatStandTwice) {
+    for (const std::string& text : {"short"s, std::string(50, 'x')}) {
+        const TestStream stream(photoWith(std::string("II*\0\x8\0\0\0\4\0", 10) + entry(0x010F, 2, 9, 62) +
+                                          entry(0x010F, 2, 9, 71) + entry(0x0112, 3, 1, 1) + entry(0x0112, 3, 1, 1) +
+                                          little(0, 4) + "a camera\0a camera\0"s));
+        for (int i = 0; i < 2; ++i) {
+            ASSERT_EQ(set(stream.handle, {{0x0112, "\6\0"s}, {0x010F, text}}), kOk);
+            const std::string file = stream.content(), tiff = file.substr(file.find("II*"));
+            EXPECT_EQ(tiff.substr(34, 24), entry(0x0112, 3, 1, 6) + entry(0x0112, 3, 1, 6));
+            EXPECT_EQ(tiff.substr(10, 12), tiff.substr(22, 12));
+            EXPECT_EQ(tiff.substr(loadLittle32(&tiff[18]), text.size()), text);
+        }
+    }
+}
+
 // What a pointer reaches stays at its place, so only its own entry changes when a value is shared.
 TEST(Editing, LeavesSharedValuesAlone) {
     const TestStream stream(photoWith(std::string("II*\0\x8\0\0\0\2\0", 10) + entry(0x011A, 5, 1, 38) +

@@ -192,12 +192,22 @@ Result TiffEditor::place(Range old, uint32_t size, uint32_t& at) {
 }
 
 Result TiffEditor::setValue(Ifd ifd, uint16_t tag, const Encoded& value) {
-    const auto entry = view().findEntry(view().find(ifd), tag);
+    const uint32_t directory = view().find(ifd);
+    const auto entry = view().findEntry(directory, tag);
     if (!entry) return kFailed;
     const Range old = entry->hasOwnPlace() ? entry->value : Range{};
     put(entry->at + 2, value.type);
     put(entry->at + 4, uint32_t{0});
     put(entry->at + 8, uint32_t{0});
+    // Where a tag stands twice, other programs may read the first one.
+    const auto forEachTwin = [&](auto&& change) {
+        for (uint32_t i = view().entryCount(directory); i-- > 0;)
+            if (const Entry twin = view().entry(directory, i); twin.tag == tag && twin.at != entry->at) change(twin);
+    };
+    forEachTwin([&](const Entry& twin) {
+        std::memset(m_bytes.data() + twin.at + 4, 0, 8);
+        if (twin.hasOwnPlace() && !twin.value.overlaps(old)) release(twin.value);
+    });
     uint32_t at = entry->at + 8;
     if (value.size() <= 4) {
         release(old);
@@ -207,6 +217,7 @@ Result TiffEditor::setValue(Ifd ifd, uint16_t tag, const Encoded& value) {
     }
     put(entry->at + 4, value.count);
     value.write(m_bytes.data() + at);
+    forEachTwin([&](const Entry& twin) { std::memcpy(m_bytes.data() + twin.at, m_bytes.data() + entry->at, 12); });
     return kOk;
 }
 
