@@ -283,6 +283,21 @@ TEST(Editing, SetsTagsThatStandTwice) {
     }
 }
 
+// Texts may lie across the cut.
+TEST(Editing, NeverMovesDataThatGoOnInAFurtherSegment) {
+    std::string file = photoWith(std::string("II*\0\x8\0\0\0\2\0", 10) + entry(0x010E, 2, 100, 38) +
+                                 entry(0x0112, 3, 1, 1) + little(0, 4) + std::string(60, 'a'));
+    file.insert(file.find("aaa") + 60,
+                "\xFF\xE1\0\x30"
+                "Exif\0\0"s +
+                    std::string(40, 'b'));
+    const TestStream stream(file);
+    EXPECT_EQ(set(stream.handle, {{0x0131, "a program"}}), kUnsupported);
+    EXPECT_EQ(stream.content(), file);
+    EXPECT_EQ(set(stream.handle, {{0x0112, "\6\0"s}}), kOk) << "this finds room in its place";
+    EXPECT_EQ(stream.content().size(), file.size());
+}
+
 // What a pointer reaches stays at its place, so only its own entry changes when a value is shared.
 TEST(Editing, LeavesSharedValuesAlone) {
     const TestStream stream(photoWith(std::string("II*\0\x8\0\0\0\2\0", 10) + entry(0x011A, 5, 1, 38) +

@@ -43,6 +43,12 @@ struct Identifier {
     }
 };
 
+// Data that are too long for one segment go on in a further one, without a TIFF header of their own.
+bool isContinuation(const SegmentWalker& file, const Segment& segment) {
+    return isExif(file, segment) && !startsAs(file, segment, kApp1, "Exif\0\0II*\0", 10) &&
+           !startsAs(file, segment, kApp1, "Exif\0\0MM\0*", 10);
+}
+
 // What a block carries, and so replaces.
 class Replaced {
 public:
@@ -92,6 +98,19 @@ private:
     std::vector<Identifier> m_others;
     StreamSegments m_fileStream;
 };
+
+// Every place in the data is counted across both segments, so the first one must keep its length.
+bool movesContinuation(const SegmentWalker& file, const Header& header, const std::vector<Segment>& gone,
+                       ByteSpan fresh) {
+    const auto isFirst = [&](const Segment& segment) { return isExif(file, segment); };
+    const auto old = std::ranges::find_if(header.segments, isFirst);
+    const auto goesOn = [&](const Segment& segment) { return isContinuation(file, segment); };
+    if (old == header.segments.end() || std::none_of(old + 1, header.segments.end(), goesOn)) return false;
+    SegmentWalker walker(fresh);
+    Segment now;
+    return std::ranges::any_of(gone, [&](const Segment& segment) { return segment.start == old->start; }) &&
+           (findExif(walker, now) != kOk || now.size() != old->size());
+}
 
 // The last 0xFF belongs to the next marker.
 uint32_t fillBehind(const SegmentWalker& file, uint32_t at, uint32_t end) {
@@ -167,6 +186,8 @@ Result plan(const SegmentWalker& file, const Header& header, Exchange exchange, 
     }
     if (fill == Fill::KeepSize && freed > fresh.size())
         ZEL_TRY(appendFill(fresh, freed - static_cast<uint32_t>(fresh.size())));
+
+    if (movesContinuation(file, header, gone, fresh)) return kUnsupported;
 
     splice.at = from;
     splice.removed = to - from;
