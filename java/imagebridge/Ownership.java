@@ -3,6 +3,7 @@ package imagebridge;
 import android.graphics.Bitmap;
 import corvanti.utils.MBitmap;
 import corvanti.utils.MBitmapFactory;
+import corvanti.utils.MPoint;
 import corvanti.utils.MRect;
 import corvanti.utils.MStream;
 import java.nio.file.Files;
@@ -23,6 +24,7 @@ public final class Ownership {
         fillsReachJavaArrays();
         arraysMustHoldTheirPlanes();
         semiPlanarPicturesHaveTwoArrays();
+        semiPlanarPicturesMayHaveThree();
         androidBitmapsAreSharedOrCopied();
         copiesMindPitches();
         failedLoadsLeaveNothing(folder);
@@ -130,6 +132,41 @@ public final class Ownership {
         Arrays.fill(wanted, 0xFF0000);
         Check.that(Photo.difference(wanted, Bitmaps.pixels(converted)) <= 2, "is red");
         Bitmaps.free(red);
+        Bitmaps.free(converted);
+    }
+
+    /** One that begins at the first U, and one at the first V; the other bytes in them are somebody else's. */
+    private static void semiPlanarPicturesMayHaveThree() {
+        byte[] luma = new byte[16 * 16];
+        byte[] u = new byte[16 * 8 - 1];
+        byte[] v = new byte[16 * 8 - 1];
+        Arrays.fill(luma, (byte) 100);
+        for (int i = 0; i < u.length; i += 2) {
+            u[i] = (byte) 128;
+            v[i] = (byte) 200;
+        }
+        MBitmap picture = new MBitmap(0, true, true);
+        int result = MBitmapFactory.native_BitmapInit(picture, Bitmaps.NV21, 16, 16, new int[] {16, 16, 16},
+                new byte[][] {luma, u, v});
+        Check.equal(0, result, "three arrays");
+        int record = picture.mNativeBitmap;
+        MBitmap converted = Bitmaps.made(MBitmap.native_BitmapColorConvert(record, Bitmaps.RGBA), 16, 16);
+        int[] wanted = new int[256];
+        Arrays.fill(wanted, 201 << 16 | 49 << 8 | 100);
+        Check.that(Photo.difference(wanted, Bitmaps.pixels(converted)) <= 2, "U and V in their places");
+        Bitmaps.free(picture);
+
+        int colorId = Bitmaps.NV21 & ~0x1000;  // pictures are only merged in the narrow range
+        result = MBitmapFactory.native_BitmapInit(picture, colorId, 16, 16, new int[] {16, 16, 16},
+                new byte[][] {luma, u, v});
+        Check.equal(0, result, "three arrays");
+        MBitmap blank = Bitmaps.blank(colorId, 16, 16);
+        result = MBitmap.native_BitmapMerge(picture.mNativeBitmap, blank.mNativeBitmap, new MPoint(0, 0), 0, null, 50);
+        Check.equal(0, result, "merge");
+        Check.that(Math.abs((u[126] & 255) - 64) < 2 && Math.abs((v[126] & 255) - 100) < 2, "both arrays change");
+        Check.that(u[1] == 0 && v[1] == 0, "but only their own samples");
+        Bitmaps.free(blank);
+        Bitmaps.free(picture);
         Bitmaps.free(converted);
     }
 
