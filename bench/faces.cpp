@@ -7,8 +7,6 @@
 #include <jpeglib.h>
 
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <string>
 #include <vector>
 
@@ -22,6 +20,7 @@ namespace {
 
 using Path = std::filesystem::path;
 
+// Row by row, since the memory for a whole picture would cost more time than its decoding.
 void decodeFully(const std::string& file) {
     jpeg_decompress_struct info;
     jpeg_error_mgr errors;
@@ -43,6 +42,7 @@ int findIn(const Path& photo) {
 
 // Of the calls that the driver's steps are made of.
 double longestCall(const Picture& picture) {
+    if (std::max(picture.width, picture.height) > 640) return 0;  // the driver would hand over a smaller one
     FacePhoto photo(picture, kFaceYuv420);
     FaceFinder finder;
     __tag_rect rects[5];
@@ -68,18 +68,23 @@ int main(int count, char** arguments) {
     if (photos.empty()) photos = {fixtures / "cat.png"};
 
     const std::string large = readFile(fixtures / "photo.jpg");
-    const double decoding = bestOf(5, [&] { decodeFully(large); });
-    double total = 0, longest = 0, call = 0;
+    const auto decode = [&] { decodeFully(large); };
+    Figures total = {0, 0}, slowest = {0, 0};
+    double call = 0;
     for (const Path& photo : photos) {
-        const double time = bestOf(3, [&] { keep(findIn(photo)); });
-        total += time;
-        longest = std::max(longest, time);
-        const Picture picture = readPhoto(photo);
-        if (std::max(picture.width, picture.height) <= 640) call = std::max(call, longestCall(picture));
+        const Figures times = bestOf(
+            5, [&] { keep(findIn(photo)); }, decode);
+        total.ours += times.ours / static_cast<double>(photos.size());
+        total.peer += times.peer / static_cast<double>(photos.size());
+        if (times.ours > slowest.ours) slowest = times;
+        call = std::max(call, longestCall(readPhoto(photo)));
     }
     const std::string peer = "libjpeg-turbo, 12 MP";
-    report("photos without people, on average", peer, {total / static_cast<double>(photos.size()), decoding}, 1.5);
-    report("the slowest of them", peer, {longest, decoding}, kNoLimit);
-    report("a portrait", peer, {bestOf(5, [&] { keep(findIn(fixtures / "portrait.jpg")); }), decoding}, kNoLimit);
+    report("photos without people, on average", peer, total, 1.5);
+    report("the slowest of them", peer, slowest, kNoLimit);
+    report("a portrait", peer,
+           bestOf(
+               5, [&] { keep(findIn(fixtures / "portrait.jpg")); }, decode),
+           kNoLimit);
     report("the longest call of the detector", "wished for", {call, 10}, kNoLimit);
 }
