@@ -276,6 +276,16 @@ TEST(TextEngine, BearsBadInput) {
     EXPECT_EQ(text->SetFontSize(0), kBadArgument);
     const Transform notANumber = {.a = NAN};
     EXPECT_EQ(text->SetTransform(&notANumber), kBadArgument);
+    // Letters with lines longer than 32-bit arithmetic reaches.
+    const Text tall("May");
+    const Extent extent = tall.measure();
+    for (const double height : {7e3, 7e4, 7e5}) {
+        const Transform stretched = {43 / extent.width,  25 / extent.width, -height / extent.height,
+                                     35 / extent.height, 26 + height / 2,   6};
+        tall->SetTransform(&stretched);
+        const Result result = tall->Render(&image, &region, &kCorner, 0);
+        EXPECT_TRUE(result == kOk || (result == kBadArgument && height > 7e3)) << height;
+    }
     text->SetShadow(1e9, 1e300, 0, 0xFF000000);
     for (const int32_t size : {36, INT32_MAX})
         for (const Transform& transform : {Transform{},
