@@ -152,7 +152,6 @@ TEST(EditedPages, ShowAChangeAtOnceAndAfterwards) {
 TEST(EditedPages, TakeAPhotoThatIsDropped) {
     EditedAlbum book;
     book.openAt(4);
-    EXPECT_EQ(false, false);
     book.album->EntryEdit();
     book.album->OnDragDrop(book.photos[10], 960, 400);
     const auto isThere = [&](const Picture& picture) { return book.showsPage(picture, 640, BookFiles::colorOf(10)); };
