@@ -140,7 +140,13 @@ Result COPRCommonManager::CheckNewestCatalog() {
     const CLockCri running(m_updateRun.GetCri());
     m_updater.cancelHosts = false;
     if (m_isStopped) m_updater.cancelHosts = true;
-    return startWorker(&COPRCommonManager::StartThreadUpdateCatalogFunc);
+    startWorker(&COPRCommonManager::StartThreadUpdateCatalogFunc);
+    return kOprOk;
+}
+
+Result COPRCommonManager::StartDownloadFunc() {
+    startWorker(&COPRCommonManager::StartThreadDownload);
+    return kOprOk;
 }
 
 Result COPRCommonManager::StartThreadUpdateCatalogFunc() {

@@ -27,6 +27,7 @@ struct IOPRCommonManager : IOprUnknown {
     virtual Result Reconnect() = 0;
     // No step is reported afterwards, and no thread is left. From the callback itself it only asks the threads to end.
     virtual Result Stop() = 0;
+    // This and StartDownloadFunc always answer 0. They do nothing before a start and after a stop.
     virtual Result CheckNewestCatalog() = 0;
     virtual Result GetProductCatalog(IProductCatalog** catalog) = 0;
     // Both folders are optional.
@@ -72,7 +73,7 @@ public:
                               uint32_t* resourcesCapacity) override;
     Result SetHighPriProd(const uint32_t* ids, uint32_t count) override;
     Result GetAppResVersion(uint32_t* version) override;
-    Result StartDownloadFunc() override { return startWorker(&COPRCommonManager::StartThreadDownload); }
+    Result StartDownloadFunc() override;
 
     // The products whose resources are due, the next one first.
     std::vector<uint32_t> downloadList();
@@ -139,9 +140,9 @@ private:
     std::atomic<StartState> m_startState{kIdle};
     std::atomic<uint32_t> m_resourceVersion{0};
 
-    // The flag and the list of threads change together: once it is set, no thread is added.
+    // The flag and the list of threads change together: while it is set, no thread is added.
     std::mutex m_workerLock;
-    std::atomic<bool> m_isStopped{false};
+    std::atomic<bool> m_isStopped{true};
     std::list<Worker> m_workers;
     // Whoever waits for the threads. No thread of ours ever takes it.
     std::mutex m_joinLock;

@@ -233,12 +233,14 @@ TEST(CommonManager, StopsFromItsOwnCallback) {
         ++*at->steps;
         return 0;
     };
+    EXPECT_EQ(manager->CheckNewestCatalog(), kOprOk) << "nobody listens yet";
+    EXPECT_EQ(manager->StartDownloadFunc(), kOprOk);
     const std::u16string path = toUtf16(folder / "catalog.xml");
     EXPECT_EQ(manager->Start(u"", u"", u"", nullptr, u"", callback, &context, path.c_str(), u"", u"", 0),
               kOprBadArgument);
     EXPECT_EQ(manager->Start(u"", u"", u"", u"en", u"", callback, &context, path.c_str(), u"", u"", 0), 0u);
     while (steps == 0) std::this_thread::yield();
-    EXPECT_EQ(manager->StartDownloadFunc(), kOprFailed) << "no thread is made after a stop";
+    EXPECT_EQ(manager->StartDownloadFunc(), kOprOk) << "but no thread is made after a stop";
     manager->Stop();
     EXPECT_EQ(steps, 1);
     EXPECT_EQ(CreateOPRObject(IID_IOprUnknown, &made), kOprUnknownClass);
