@@ -7,8 +7,9 @@ import java.net.URISyntaxException;
 import java.nio.file.Path;
 
 /**
- * Makes a photo book as an application on a phone does: with the natives, and nothing else. The arguments are PRINTED or
- * FLAT, a title, a folder of photos, and one for the book. No title stands for the folder's name, no folder for samples.
+ * Makes a photo book as an application on a phone does: with the natives, and nothing else. The arguments are PRINTED
+ * or FLAT, a title, a folder of photos, and one for the book. No title stands for the folder's name, no folder for
+ * samples.
  */
 public final class Main {
     private static final int FEWEST_PHOTOS = 3;
@@ -38,7 +39,7 @@ public final class Main {
 
     private int make(boolean layFlat, String wantedTitle, String folder, Path out)
             throws Complaint, IOException, InterruptedException, URISyntaxException {
-        Photos photos = folder.isEmpty() ? Photos.samples(layFlat) : Photos.in(Path.of(folder).toAbsolutePath().normalize());
+        Photos photos = folder.isEmpty() ? Photos.samples(layFlat) : Photos.in(Path.of(folder).toAbsolutePath());
         int count = photos.usable.size();
         if (count < FEWEST_PHOTOS)
             throw new Complaint(photos.report() + "A book needs at least " + FEWEST_PHOTOS + " photos.");
@@ -46,7 +47,8 @@ public final class Main {
 
         Output output = new Output(out.toAbsolutePath().normalize(), theme());
         String template = output.at(layFlat ? "content/layflat/layflat.prj" : "content/printed/printed.prj").toString();
-        String title = folder.isEmpty() ? "A Year Outdoors" : Path.of(folder).toRealPath().getFileName().toString();
+        String title = !wantedTitle.isEmpty() ? wantedTitle : folder.isEmpty() ? "A Year Outdoors"
+                : Path.of(folder).toRealPath().getFileName().toString();
         int pages;
         int placed;
         try (AlbumScreen open = new AlbumScreen(Screenshots.WIDTH, Screenshots.HEIGHT)) {
@@ -60,7 +62,7 @@ public final class Main {
             placed = open.album.getUserPhotoCount();
             photos.leaveOutBehind(placed);
             progress.say(photos.report());
-            new Title(open, screen).write(wantedTitle.isEmpty() ? title : wantedTitle, Photos.count(placed, "photograph"));
+            new Title(open, screen).write(title, Photos.count(placed, "photograph"));
             progress.done("made a book of " + Photos.count(pages, "page"));
 
             screen.leafThrough();

@@ -33,7 +33,8 @@ final class Output {
         }
         for (String inside : List.of("pages", "screens", "content")) Files.createDirectories(at(inside));
         try (Stream<Path> files = Files.walk(theme)) {
-            for (Path file : (Iterable<Path>) files::iterator) copy(file, at("content").resolve(theme.relativize(file)));
+            for (Path file : (Iterable<Path>) files::iterator)
+                copy(file, at("content").resolve(theme.relativize(file)));
         }
     }
 

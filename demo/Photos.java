@@ -86,8 +86,8 @@ final class Photos {
         for (Path file : files) photos.take(file);
         photos.sortByTime();
         if (notRead > 0)
-            photos.leftOut.add(count(notRead, "photo") + " of a kind that the engine does not read (HEIC, WebP, raw and "
-                    + "the like): save them as JPEG");
+            photos.leftOut.add(count(notRead, "photo") + " of a kind that the engine does not read (HEIC, WebP, raw "
+                    + "and the like): save them as JPEG");
         return photos;
     }
 
@@ -126,7 +126,8 @@ final class Photos {
     /** Null for a photo that pages can show. */
     private static String fault(Path file) throws IOException {
         if (file.toString().length() > LONGEST_PATH) return "has too long a path: move it to a shorter one";
-        if (!isPicture(file)) return Files.exists(file) ? "is no picture: look whether it opens elsewhere" : "is missing";
+        if (!Files.exists(file)) return "is missing";
+        if (!isPicture(file)) return "is no picture: look whether it opens elsewhere";
         int[] across = samplesAcross(file);
         if (across.length == 4) return "is a CMYK photo: save it as RGB";
         if (across.length == 3 && across[0] >= 4 * across[1]) return "has too few colours (4:1:1): save it anew";
