@@ -27,6 +27,8 @@ photos=${places[0]-} out=${places[1]:-$here/build/book}
 
 source "$here/packages.sh"
 install_packages "${library_packages[@]}" "${demo_packages[@]}"
+# Java's compiler finds a folder with a Chinese name only in such a locale.
+export LC_ALL=C.UTF-8
 (cd "$here" && cmake --preset demo >/dev/null && cmake --build --preset demo)
 
 # The libraries print too; that goes to a file beside the book.

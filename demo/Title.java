@@ -40,7 +40,7 @@ final class Title {
         String line = words.strip();
         for (int end = line.length(); widthOf(line, points) > LINE_WIDTH;) {
             end = words.strip().offsetByCodePoints(end, -1);
-            line = words.strip().substring(0, end).stripTrailing() + "…";
+            line = words.strip().substring(0, end).replaceAll("[\\s\\p{Punct}]+$", "") + "…";
         }
         return line;
     }
