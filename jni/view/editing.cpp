@@ -15,13 +15,10 @@ struct EditedSide {
     EditSide side;
 };
 
-// The page that stands for each side. A lay-flat spread is one sheet.
-std::vector<EditedSide> sidesAt(const Book& book, int32_t position) {
+// The page that stands for each side, or -1. A lay-flat spread is one sheet. Every frame asks, so nothing is allocated.
+std::array<EditedSide, 2> sidesAt(const Book& book, int32_t position) {
     const Spread spread = spreadAt(book, position);
-    std::vector<EditedSide> sides;
-    if (spread.left.page >= 0) sides.push_back({spread.left.page, kLeftSide});
-    if (spread.right.page >= 0 && !book.butterfly) sides.push_back({spread.right.page, kRightSide});
-    return sides;
+    return {{{spread.left.page, kLeftSide}, {book.butterfly ? -1 : spread.right.page, kRightSide}}};
 }
 
 }  // namespace
@@ -39,7 +36,7 @@ void CGLEngine::EntryEdit() {
 
 void CGLEngine::prepareObjects() {
     State& s = *m_state;
-    std::vector<EditedSide> sides;
+    std::array<EditedSide, 2> sides;
     int32_t position = 0;
     {
         const CSimpleLock guard(&s.lock);
@@ -48,7 +45,8 @@ void CGLEngine::prepareObjects() {
         sides = sidesAt(s.book, position);
     }
     s.provider.deleteEditTexture();
-    for (const EditedSide& each : sides) s.provider.PrepareEditPageData(each.page, each.side);
+    for (const EditedSide& each : sides)
+        if (each.page >= 0) s.provider.PrepareEditPageData(each.page, each.side);
     const CSimpleLock guard(&s.lock);
     if (s.position == position) s.edit.objectsAreThere();
 }
@@ -80,7 +78,7 @@ bool CGLEngine::IsEditState() {
 void CGLEngine::drawEditedPages() {
     State& s = *m_state;
     for (const EditedSide& each : sidesAt(s.book, s.position)) {
-        if (!s.edit.isLive(each.page)) continue;
+        if (each.page < 0 || !s.edit.isLive(each.page)) continue;
         const Spread spread = spreadAt(s.book, s.position);
         __tag_rect clip =
             each.side == kLeftSide ? s.rectOf(spread.left, kLeftHalf) : s.rectOf(spread.right, kRightHalf);
