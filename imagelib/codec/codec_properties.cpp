@@ -186,7 +186,7 @@ Result MOld_SetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size)
 
 Result MOld_GetProp(MCodecHandle handle, uint32_t id, void* value, int32_t size) {
     if (!handle || !value) return kBadArgument;
-    if (id == kPropColor) return giveValue(handle->outputColor, value, size);
+    if (id == kPropColor) return giveValue(handle->outputColor, value, asNumber(size));
     if (!handle->component) return kBadArgument;
     if (!handle->decodes) return getFromComponent(*handle, id, value, size);
     switch (id) {
@@ -234,7 +234,7 @@ Result MCodec_SetProp(MCodecHandle handle, uint32_t id, void* value, int32_t siz
             if (!takeValue(handle->outputSize, value, size)) return kBadArgument;
             return MOld_GetProp(handle, kPropImageSize, &handle->imageSize, sizeof(handle->imageSize));
         case kPropResample:
-            return keep(handle->resample, value, size);
+            return keep(handle->resample, value, asNumber(size));
         case kPropBandColor:
             return takeValue(number, value, size) ? setBandColor(*handle, number) : kBadArgument;
         case kPropChromaTableU:

@@ -69,6 +69,9 @@ bool takeValue(Value& into, const void* value, int32_t size) {
     return true;
 }
 
+// For numbers that some callers ask for, or give, with the size of a larger record.
+inline int32_t asNumber(int32_t size) { return size > 4 ? 4 : size; }
+
 // The answer of a getter.
 template <class Value>
 Result giveValue(const Value& from, void* value, int32_t size) {

@@ -14,8 +14,9 @@ Result MMgrInit(MMemContext context, MMgrHandle* manager) {
     return kOk;
 }
 
-void MMgrUninit(MMgrHandle manager) {
+Result MMgrUninit(MMgrHandle manager) {
     if (manager) destroyIn(manager->context, manager);
+    return kOk;
 }
 
 void* MMgrAlloc(MMgrHandle manager, int32_t bytes) {

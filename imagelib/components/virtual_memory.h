@@ -59,7 +59,7 @@ using MMgrHandle = struct MMgrRecord*;
 extern "C" {
 
 ZEL_EXPORT Result MMgrInit(MMemContext context, MMgrHandle* manager);
-ZEL_EXPORT void MMgrUninit(MMgrHandle manager);
+ZEL_EXPORT Result MMgrUninit(MMgrHandle manager);
 ZEL_EXPORT void* MMgrAlloc(MMgrHandle manager, int32_t bytes);
 ZEL_EXPORT void* MMgrAllocFast(MMgrHandle manager, int32_t bytes);
 ZEL_EXPORT void MMgrFree(MMgrHandle manager, void* block);

@@ -95,6 +95,8 @@ Result MdExifRecord::setStream(uint32_t type, ByteSpan data) {
     entry->data = std::move(copy);
     entry->reserved = std::max(entry->reserved, static_cast<uint32_t>(data.size()));
     streamsChanged = true;
+    // Streams follow EXIF data, so a photo without any gets some.
+    changed |= asRecord(details.record())->isNew();
     return kOk;
 }
 
@@ -157,8 +159,12 @@ Result MdExifRecord::resizeThumbnail(const void* data, int32_t size) {
     const FrameSize& present = details.thumbnailSize();
     if (wanted[0] == present.width && wanted[1] == present.height) return kOk;
     if (wanted[0] - 1 >= 0xFFFF || wanted[1] - 1 >= 0xFFFF) return kBadArgument;
+    const OwnedStream memory(openBytes(thumbnail));
+    MImgFileInfo info;
+    if (!memory) return kNoMemory;
+    ZEL_TRY(MdGetImgFileInfo(manager, memory, &info));
     OwnedBitmap bitmap;
-    bitmap.colorId = kColorRgb24;
+    bitmap.colorId = info.bitCount == 8 ? withYuvRange(kColorGray8, kYuvBt601Full) : kColorRgb24;
     bitmap.width = static_cast<int32_t>(wanted[0]);
     bitmap.height = static_cast<int32_t>(wanted[1]);
     ZEL_TRY(loadBitmap(thumbnail, &bitmap));

@@ -16,7 +16,9 @@ int32_t narrow(int64_t value) { return static_cast<int32_t>(std::clamp<int64_t>(
 
 // One axis of the source, from a span of destination pixels along it, of which there are `size`.
 Span read(Span pixels, int64_t size, int64_t step, bool bilinear, int64_t org, int64_t clipLow, int64_t clipHigh) {
-    if (pixels.low >= pixels.high || pixels.low >= size || pixels.high <= 0) return {clipLow, clipLow};
+    // No pixel at all still names the place where it would begin.
+    const bool isPlace = pixels.low == pixels.high;
+    if (!isPlace && (pixels.low > pixels.high || pixels.low >= size || pixels.high <= 0)) return {clipLow, clipLow};
     const int64_t first = std::max<int64_t>(pixels.low, 0), last = std::min(pixels.high - 1, size);
     const int64_t centre = bilinear ? step / 2 - 0x8000 : 0;
     // Where the source is cropped, the first pixel may still look at the neighbour before it.

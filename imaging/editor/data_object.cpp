@@ -348,8 +348,9 @@ void dropCacheFile(MBImgDO& image) {
 
 Result BaseImg_EnableCacheFile(MBImgDO& image, bool enable) {
     dropCacheFile(image);
-    image.levels.isOn = false;
+    // The settings stay for the next time.
     if (!enable) return kOk;
+    image.levels.isOn = false;
     ZEL_TRY(MCacheFile_Create(image.vmm, image.manager, image.size.cx, image.size.cy, &image.levels.file));
     image.levels.isOn = true;
     applyFitInfo(image);

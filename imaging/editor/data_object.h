@@ -48,7 +48,7 @@ struct MBImgDO {
     uint8_t rotationType = 0;
     uint8_t reverseType = 0;
 
-    // --- Decoded levels. The cache file goes when a read fails, although it is still switched on.
+    // --- Decoded levels, once they were switched on. The cache file goes when they are switched off or a read fails.
     struct {
         bool isOn = false;
         bool isForbidden = false;

@@ -46,6 +46,7 @@ enum MIMGUserData : uint32_t {
     kUserStream = 19,      // set: an MStreamHandle in place of the source's
     kUserIsIdle = 20,      // get: neither attaching a source nor starting a save
     kUserMarks = 21,       // get: 20 bytes, left as they are
+    kUserReserved = 22,    // get: no photo knows it
     kUserPhotoValue = 23,  // set: only kept, as are the next two
     kUserValue24 = 24,
     kUserValue25 = 25,

@@ -259,6 +259,8 @@ Result MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t siz
             return give(data, size, uint32_t{!image->isAttaching && !image->isCreatingSave});
         case kUserMarks:
             return data && size == 20 ? kOk : kBadArgument;
+        case kUserReserved:
+            return withPhoto(image, [](MBImgDO&) { return kUnsupported; });
         case kUserValue24:
             return give(data, size, image->value24);
         case kUserValue25:

@@ -64,8 +64,10 @@ private:
         m_x = matrix.tx >> 15, m_y = matrix.ty >> 15;
         const GFixed fx = -(matrix.tx & (kOne - 1)), fy = -(matrix.ty & (kOne - 1));
         if (!matrix.Reverse()) {
-            // Nothing has a place.
-            std::fill_n(m_ramp, 256, _GRGBA{});
+            // Nothing has a place: a ramp without transparency is black then, any other can't be seen.
+            const bool isOpaque = std::ranges::all_of(m_ramp, [](const _GRGBA& c) { return c.alpha == 255; });
+            const bool isBlack = isOpaque && m_isLinear && m_spread == kPad && m_mode == kColours;
+            std::fill_n(m_ramp, 256, _GRGBA{0, 0, 0, static_cast<uint8_t>(isBlack ? 255 : 0)});
             return;
         }
         matrix.tx = matrix.ty = 0;

@@ -205,7 +205,7 @@ Result answerIndex(const JpegDecoderComponent& decoder, uint32_t id, void* value
     const JpgResult result =
         decoder.callerHasIndex ? zjlJpgDecoderGetProp(decoder.core, kJpgDecIndex, &index, sizeof index) : kJpgNotReady;
     if (result != kJpgOk) return result;
-    if (id == kPropMcuIndexSize) return giveValue(index.size, value, size);
+    if (id == kPropMcuIndexSize) return giveValue(index.size, value, asNumber(size));
     // Some ask with four bytes, only to see whether there is one.
     return size == static_cast<int32_t>(sizeof index.data) ? giveValue(index.data, value, size)
                                                            : giveValue(uint32_t{1}, value, size);
@@ -251,7 +251,7 @@ Result getProp(MComponentHandle component, uint32_t id, void* value, int32_t siz
         case kPropRgbJpeg:
             return giveValue(uint32_t{decoder.rgb}, value, size);
         case 0x1508:
-            return giveValue(uint32_t{1}, value, size);
+            return giveValue(uint32_t{1}, value, asNumber(size));
         case kPropSmallMcu:
             return giveValue(uint32_t{coreValue<uint32_t>(decoder.core, kJpgDecMcuBlocks) <= 7}, value, size);
         case kPropMcuIndex:
