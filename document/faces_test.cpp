@@ -41,6 +41,7 @@ TEST(FaceDriver, FindsPortraitsInPhotoFiles) {
             << c.photo << " " << face.left << " " << face.top << " " << face.right << " " << face.bottom;
         EXPECT_TRUE(face.right - face.left >= c.narrowest && face.right - face.left <= c.widest) << c.photo;
     }
+    EXPECT_TRUE(facesIn(fixturePath("cat.png")).empty());
 }
 
 TEST(FaceDriver, WritesAtMostFiveFacesAndNeverMoreThanThereIsRoomFor) {

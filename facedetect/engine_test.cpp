@@ -15,6 +15,14 @@ Picture fixturePhoto(const std::string& name) { return readPhoto(fixturePath(nam
 double middleX(const FoundFace& face) { return (face.rect.left + face.rect.right) / 2.; }
 double middleY(const FoundFace& face) { return (face.rect.top + face.rect.bottom) / 2.; }
 
+std::string describe(const std::vector<FoundFace>& faces) {
+    std::string text;
+    for (const auto& [rect, orientation] : faces)
+        text += std::to_string(orientation) + ": " + std::to_string(rect.left) + " " + std::to_string(rect.top) + " " +
+                std::to_string(rect.right) + " " + std::to_string(rect.bottom) + "\n";
+    return text;
+}
+
 }  // namespace
 
 TEST(FaceEngine, TellsHowAFaceIsTurned) {
@@ -38,6 +46,13 @@ TEST(FaceEngine, TellsHowAFaceIsTurned) {
         EXPECT_EQ(faces[0].orientation, c.orientation) << c.photo;
         EXPECT_LT(std::hypot(middleX(faces[0]) - c.x, middleY(faces[0]) - c.y), 20) << c.photo;
     }
+}
+
+// To the pixel. New tables move them: then take over what this machine finds, and see that ARM finds the same.
+TEST(FaceEngine, FindsTheSameOnEveryProcessor) {
+    EXPECT_EQ(describe(FaceFinder().find(fixturePhoto("astronaut.png"))), "1: 169 65 271 167\n");
+    EXPECT_EQ(describe(FaceFinder().find(fixturePhoto("nine_heads.jpg"))),
+              "1: 248 457 350 559\n1: 449 259 551 361\n1: 449 457 551 559\n1: 248 60 350 162\n1: 449 60 551 162\n");
 }
 
 TEST(FaceEngine, FindsTheSameInEveryFormatAndOnAUsedEngine) {
