@@ -35,7 +35,7 @@ public final class Events implements Dodiv.Listener {
     public Event await(int what) {
         List<Event> passed = new ArrayList<>();
         try {
-            for (Event event; (event = queue.poll(30, TimeUnit.SECONDS)) != null; passed.add(event))
+            for (Event event; (event = queue.poll(2, TimeUnit.MINUTES)) != null; passed.add(event))
                 if (event.what() == what) return event;
         } catch (InterruptedException error) {
             Thread.currentThread().interrupt();
