@@ -260,7 +260,9 @@ ZEL_EXPORT Result MdBitmapJpgFileCrop(ZMCMHandle manager, MStreamHandle source, 
 ZEL_EXPORT Result MdBitmapJpgFileCrop2(ZMCMHandle manager, const char* source, int32_t width, int32_t height,
                                        const __tag_rect* rect, uint32_t fileFormat, const char* destination);
 // Turns a JPEG clockwise (0, 90, 180, 270), then mirrors it (1 left to right, 2 top to bottom): without loss when its
-// size is a multiple of its MCUs. Metadata go along. Only the manager of MdUtils_CreateZMCM has the editor for it.
+// size is a multiple of its MCUs, else it is encoded anew at quality 85. Metadata go along, but not what stands behind
+// the picture's end: further pictures, and records in a trailer. Only the manager of MdUtils_CreateZMCM has the editor
+// for it.
 ZEL_EXPORT Result MdFileRotateFlip(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, uint32_t angle,
                                    uint32_t flip);
 ZEL_EXPORT Result MdFileRotateFlip2(ZMCMHandle manager, const char* source, const char* destination, uint32_t angle,

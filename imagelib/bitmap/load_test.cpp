@@ -130,8 +130,9 @@ TEST_F(BitmapTest, LoadsOwnTheirMemoryOrLeaveItAlone) {
     MBITMAP unsized = {kColorRgb24, 0, 0, {12}, {memory}};
     EXPECT_EQ(MdBitmapLoad(manager, photo.handle, 0, &unsized), kBadArgument) << "nobody knows how much room there is";
 
-    TestBitmap yuv(kColorYuvPlanar22), same(0x50001811);
+    TestBitmap yuv(kColorYuvPlanar22), pairs(kColorNv21), same(0x50001811);
     EXPECT_EQ(MdBitmapLoad(manager, png.handle, 0, &yuv), kUnsupported);
+    EXPECT_EQ(MdBitmapLoad(manager, png.handle, 0, &pairs), kUnsupported);
     EXPECT_EQ(MdBitmapLoad(manager, photo.handle, 0, &same), kOk);
 
     const std::string path = fixturePath("420.jpg"), missing = path + ".no";

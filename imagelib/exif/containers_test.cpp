@@ -72,6 +72,22 @@ TEST(Trailer, EndsTheFile) {
     MeFreeExtExifInfo(record);
 }
 
+TEST(Trailer, OfThePhotoBeforeIsForgotten) {
+    const std::string photo = "\xFF\xD8picture\xFF\xD9";
+    const TestStream with(photo + extended("data")), without(photo);
+    MExifHandle handle = nullptr;
+    ASSERT_EQ(MExif_Create(nullptr, &handle), kOk);
+    uint8_t* block = nullptr;
+    int32_t size = 0;
+    EXPECT_EQ(MExif_InitExtExifFromStream(handle, with.handle), kOk);
+    EXPECT_EQ(MExif_LockExtExifData(handle, &block, &size), kOk);
+    EXPECT_GT(size, 0);
+    EXPECT_NE(MExif_InitExtExifFromStream(handle, without.handle), kOk);
+    EXPECT_EQ(MExif_LockExtExifData(handle, &block, &size), kOk);
+    EXPECT_EQ(size, 0);
+    MExif_Destroy(handle);
+}
+
 TEST(Trailer, IsOnlyOurs) {
     const std::string block = extended("data");
     const struct {

@@ -93,6 +93,16 @@ TEST_F(Copies, OfBandsServeTurnedPhotos) {
     EXPECT_TRUE(image->photo->band.pixels) << "all this was about it";
 }
 
+TEST_F(Copies, KeepTheirColoursWhenGreyWasAskedFor) {
+    attachForPage(fixturePath("420_640x481.jpg"));
+    const __tag_rect rect = {10, 10, 130, 110};
+    TestBitmap grey(kColorGray8, 120, 100), page(kColorRgba32, 120, 100), plain(kColorRgba32, 120, 100);
+    readInSteps({640, 481}, rect, grey);
+    readInSteps({640, 481}, rect, page);
+    ASSERT_EQ(MIMG_GetZoomData(image, 640, 481, &rect, &plain), kOk);
+    EXPECT_TRUE(areClose(plain, page, {.psnr = 35}));
+}
+
 // White copies of a photo that isn't white show where they are used.
 TEST_F(Copies, MayBeGivenReadyMade) {
     for (const bool isLargeEnough : {true, false}) {
