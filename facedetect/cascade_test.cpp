@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "facedetect/fullwindow.h"
+#include "facedetect/full_window.h"
 #include "facedetect/granules.h"
 #include "facedetect/integral.h"
 #include "facedetect/kit/short_cascade.h"

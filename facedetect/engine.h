@@ -4,8 +4,8 @@
 
 #include "facedetect/candidates.h"
 #include "facedetect/facedetect.h"
-#include "facedetect/fullcascade.h"
-#include "facedetect/sparsewindow.h"
+#include "facedetect/full_cascade.h"
+#include "facedetect/sparse_window.h"
 #include "facedetect/views.h"
 
 namespace facedetect {

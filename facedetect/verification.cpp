@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "facedetect/fullwindow.h"
+#include "facedetect/full_window.h"
 #include "facedetect/grouping.h"
 #include "facedetect/integral.h"
 #include "facedetect/scaling.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "facedetect/roots.h"
-#include "facedetect/stagesum.h"
+#include "facedetect/stage_sum.h"
 
 using namespace facedetect;
 

@@ -3,8 +3,8 @@
 // Cascades on small pictures whose images have rows of 256 or 512 elements. Detection does not call them. Results are
 // those of runSparseClassifier_32shift, but scores are divided by the number of all stages.
 
-#include "facedetect/fullcascade.h"
-#include "facedetect/sparsewindow.h"
+#include "facedetect/full_cascade.h"
+#include "facedetect/sparse_window.h"
 
 // Full cascades at scale 1, from 16-bit sums. Features are read from their packed words, whose order follows the
 // rotation plus `selector`. A word has no room for a kind-7 feature, which is read from its rectangles.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "facedetect/sparsecascade.h"
+#include "facedetect/sparse_cascade.h"
 
 // A window of a level. All images of the search have one pitch, so one number finds it in each of them.
 struct ZFWindow {

@@ -1,4 +1,4 @@
-#include "facedetect/fullcascade.h"
+#include "facedetect/full_cascade.h"
 
 #include <cstring>
 #include <new>

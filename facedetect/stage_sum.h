@@ -4,7 +4,7 @@
 
 #include <utility>
 
-#include "facedetect/fullcascade.h"
+#include "facedetect/full_cascade.h"
 #include "facedetect/vote.h"
 
 namespace facedetect {

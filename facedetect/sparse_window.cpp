@@ -1,4 +1,4 @@
-#include "facedetect/sparsewindow.h"
+#include "facedetect/sparse_window.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "facedetect/fullcascade.h"
+#include "facedetect/full_cascade.h"
 
 // Where the deviation is measured, for windows of 20 x factor pixels.
 void zfSetImagesForHaarClassifierCascade(ZFFullCascade* cascade, double factor);

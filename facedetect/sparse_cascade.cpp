@@ -1,4 +1,4 @@
-#include "facedetect/sparsecascade.h"
+#include "facedetect/sparse_cascade.h"
 
 #include <new>
 

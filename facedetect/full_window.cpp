@@ -1,10 +1,10 @@
-#include "facedetect/fullwindow.h"
+#include "facedetect/full_window.h"
 
 #include <algorithm>
 #include "facedetect/integral_rows.h"
 
 #include "facedetect/roots.h"
-#include "facedetect/stagesum.h"
+#include "facedetect/stage_sum.h"
 
 using namespace facedetect;
 
