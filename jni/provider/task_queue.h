@@ -6,8 +6,6 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "jni/provider/provider.h"
-
 // The last page of each range is exclusive.
 struct PageRange {
     int32_t first = kUnknown, last = kUnknown;
