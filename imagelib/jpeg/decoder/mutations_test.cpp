@@ -124,11 +124,17 @@ TEST(JpegMutations, HeadersThatClaimTooMuchCostLittleTime) {
         samples.push_back(enlarged(readFixture(name + ".jpg")));
     for (const std::string name : {"444", "gray", "420_progressive", "restarts"})
         samples.push_back(endless(enlarged(readFixture(name + ".jpg"))));
+    // Made once: to get so much memory takes the system longer than the decoder may take.
+    constexpr size_t kEighth = size_t{65536 / 8} * (65536 / 8);
+    std::vector<uint8_t> room(3 * kEighth, 1);
     forEachMutation(samples, 24, [&](std::vector<uint8_t>& bytes) {
         JpegPhoto photo(bytes, 1), small(bytes);
         if (photo.result != kJpgOk) return;
         readLastMcu(photo);
-        readAll(small, 8);
+        ASSERT_EQ(small.set(kJpgDecScale, uint32_t{8}), kJpgOk);
+        uint8_t* planes[3] = {room.data(), room.data() + kEighth, room.data() + 2 * kEighth};
+        int32_t pitches[3] = {65536 / 8, 65536 / 8, 65536 / 8}, firstLine = 0, lines = 1 << 16;
+        EXPECT_EQ(zjlJpgDecoderScanlines(small.decoder, planes, pitches, &firstLine, &lines), kJpgOk);
     });
 }
 
