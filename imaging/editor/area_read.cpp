@@ -247,6 +247,8 @@ Result copyFromBand(MBImgDO& image, const Request& request, MBITMAP& output) {
 // --- Copies
 
 void fillBackup(MBImgDO& image, const Request& request, const MBITMAP& pixels) {
+    // The next read may want the colours.
+    if (colorFamily(pixels.colorId) == kFamilyGray && colorFamily(image.colorId) != kFamilyGray) return;
     if (!image.hasBackup() || !image.backups.update || !canExchange(request.rect, pixels.colorId)) return;
     const MBIMG_DBREQ record = unturned(image, request);
     for (DataBackup* backup : {image.backups.main.get(), image.backups.fitIn.get()})

@@ -100,7 +100,7 @@ TEST_F(Copies, KeepTheirColoursWhenGreyWasAskedFor) {
     readInSteps({640, 481}, rect, grey);
     readInSteps({640, 481}, rect, page);
     ASSERT_EQ(MIMG_GetZoomData(image, 640, 481, &rect, &plain), kOk);
-    EXPECT_TRUE(areClose(plain, page, {.psnr = 35}));
+    EXPECT_TRUE(areEqual(plain, page));
 }
 
 // White copies of a photo that isn't white show where they are used.

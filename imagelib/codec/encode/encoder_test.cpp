@@ -77,8 +77,7 @@ protected:
         if (result != kOk) return result;
         for (uint32_t& bits : range) EXPECT_EQ(MIEnc_SetProp(handle, kPropYuvRange, &bits, sizeof(bits)), kOk);
         uint32_t color = colorId;
-        if (repeatsColor) result = MIEnc_SetProp(handle, kPropColor, &color, sizeof(color));
-        EXPECT_EQ(result, kOk);
+        EXPECT_EQ(MIEnc_SetProp(handle, kPropColor, &color, sizeof(color)), kOk);
         const uint8_t* const planes[3] = {pixels.data()};
         int32_t lines = picture.height;
         result = MIEnc_Scanlines(handle, planes, &pitch, &lines);
@@ -87,7 +86,6 @@ protected:
     }
 
     StandIn encoder;
-    bool repeatsColor = true;
     const TestStream stream;
     ZMCMHandle manager = nullptr;
 };
@@ -97,7 +95,6 @@ protected:
 TEST_F(Encoding, AsksForTheEncodersColourBeforeItStarts) {
     const Picture picture = smoothPicture(50, 70);
     encoder.lumaBytes = 50;
-    repeatsColor = false;  // the one that it was created with still holds for the bands
     EXPECT_EQ(encode(picture, kColorRgb24, 50 * 3 + 11), kOk);
     EXPECT_EQ(encoder.initialised, kOldYuvPlanar22);
     EXPECT_EQ(encoder.pieces, (std::vector{32, 32, 6}));
@@ -106,6 +103,23 @@ TEST_F(Encoding, AsksForTheEncodersColourBeforeItStarts) {
         const uint8_t* rgb = picture.at(i % 50, i / 50);
         EXPECT_NEAR(encoder.luma[size_t(i)], 0.299 * rgb[0] + 0.587 * rgb[1] + 0.114 * rgb[2], 2) << i;
     }
+}
+
+TEST_F(Encoding, TakesBandsInTheColourThatItWasCreatedWith) {
+    const Picture picture = smoothPicture(16, 16);
+    encoder.lumaBytes = 16;
+    MEncCreateInfo info = {stream.handle, 16, 16, kOldRgb24, 100, 100};
+    MCodecHandle handle = nullptr;
+    ASSERT_EQ(MCodec_EncodeCreate(manager, &info, kFormatJpeg, 0, &handle), kOk);
+    EXPECT_EQ(info.colorId, kOldYuvPlanar22) << "the encoder's own";
+    const uint8_t* const planes[3] = {picture.samples.data()};
+    const int32_t pitches[3] = {48};
+    int32_t lines = 16;
+    EXPECT_EQ(MCodec_EncodeScanlines(handle, planes, pitches, &lines), kOk);
+    MCodec_Destroy(handle);
+    ASSERT_EQ(encoder.luma.size(), 256u);
+    const uint8_t* const last = picture.at(15, 15);
+    EXPECT_NEAR(encoder.luma.back(), 0.299 * last[0] + 0.587 * last[1] + 0.114 * last[2], 2);
 }
 
 TEST_F(Encoding, GoesOnUntilAllLinesAreTaken) {
