@@ -153,6 +153,10 @@ TEST(ProductManager, ColourVariants) {
     EXPECT_FALSE(framework.product(0)) << "what an unknown stock-keeping id gives";
 }
 
+static ptrdiff_t threads() {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
+}
+
 // Frameworks come and go while the catalogue loads and others ask. Nobody is called back after his stop.
 TEST(ProductManager, StopsAtAnyMoment) {
     TestFolder folder;
@@ -176,10 +180,6 @@ TEST(ProductManager, StopsAtAnyMoment) {
     private:
         std::mutex m_lock;
         std::atomic<bool> m_isGone{false};
-    };
-    const auto threads = [] {
-        return std::distance(std::filesystem::directory_iterator("/proc/self/task"),
-                             std::filesystem::directory_iterator());
     };
     std::thread([] {}).join();  // a sanitizer's own helper comes with the first thread
     const ptrdiff_t before = threads();
@@ -233,8 +233,10 @@ TEST(CommonManager, StopsFromItsOwnCallback) {
         ++*at->steps;
         return 0;
     };
-    EXPECT_EQ(manager->CheckNewestCatalog(), kOprOk) << "nobody listens yet";
+    const ptrdiff_t before = threads();
+    EXPECT_EQ(manager->CheckNewestCatalog(), kOprOk);
     EXPECT_EQ(manager->StartDownloadFunc(), kOprOk);
+    EXPECT_LE(threads(), before) << "nobody listens yet";
     const std::u16string path = toUtf16(folder / "catalog.xml");
     EXPECT_EQ(manager->Start(u"", u"", u"", nullptr, u"", callback, &context, path.c_str(), u"", u"", 0),
               kOprBadArgument);
