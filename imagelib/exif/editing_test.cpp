@@ -212,7 +212,8 @@ TEST(Editing, GoesOnAfterEndsThatWereCut) {
 // A maker's note that tells where a preview stands: behind the picture, counted from the EXIF data.
 class MakersPreview : public testing::TestWithParam<std::string> {};
 // Some cameras spoil the first byte.
-INSTANTIATE_TEST_SUITE_P(Editing, MakersPreview, testing::Values("\xFF\xD8\xFF a preview", "\x01\xD8\xFF a preview"));
+INSTANTIATE_TEST_SUITE_P(Editing, MakersPreview,
+                         testing::Values("\xFF\xD8\xFF\xDB a preview", "\x01\xD8\xFF\xDB a preview"));
 
 TEST_P(MakersPreview, IsStillFound) {
     const std::string note = "maker's" + std::string("\1\1\4\0\1\0\0\0", 8);

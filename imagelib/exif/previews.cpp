@@ -15,9 +15,11 @@ struct Preview {
 
 // Makers' notes have many forms, but this mark stands nowhere in a file except where a picture begins.
 bool isPicture(const SegmentWalker& file, uint32_t at) {
-    // Some cameras spoil the first byte, so that nobody takes the preview for a photo.
-    uint8_t bytes[3];
-    return file.read(at, bytes, 3) == 3 && std::memcmp(bytes + 1, "\xD8\xFF", 2) == 0;
+    // Some cameras spoil the first byte, so that nobody takes the preview for a photo. Within a picture's own data no
+    // header's marker follows an 0xFF.
+    uint8_t bytes[4];
+    return file.read(at, bytes, 4) == 4 && std::memcmp(bytes + 1, "\xD8\xFF", 2) == 0 && bytes[3] >= 0xC0 &&
+           (bytes[3] & 0xF8) != 0xD0;
 }
 
 std::vector<Preview> findPreviews(const SegmentWalker& file, uint32_t pictureAt, const TiffBlock& tiff,
