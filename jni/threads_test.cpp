@@ -92,6 +92,33 @@ TEST(Threads, DrawAndTurnWhileTheBookIsBusy) {
     book.album->ExitMultiPage();
 }
 
+// The frame that ends a move waits for the book, which may be another one by then.
+TEST(Threads, MoveNoPageOfABookThatWasOpenedMeanwhile) {
+    AlbumOnScreen book;
+    book.create();
+    book.expectSpread(kGround, BookFiles::colorOf(0));
+    SteppedClock clock;
+    book.album->EnterMultiPage();
+    for (int i = 0; i < 3; ++i, clock.step(200)) book.frame();
+    book.album->OnDrag(kGestureStart, 543, 443);
+    book.album->OnDrag(kGestureMove, 965, 209);
+    book.frame();
+    clock.step(200);
+
+    std::atomic<bool> busy = false;
+    std::thread opening([&] {
+        const ProjectGuard guard;
+        busy = true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        book.create();
+    });
+    while (!busy) std::this_thread::yield();
+    book.frame();
+    opening.join();
+    book.album->SeekTo(4);
+    book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3));
+}
+
 TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
     const char* const wanted = std::getenv("ZEL_MUTATIONS");
     const int rounds = wanted ? std::atoi(wanted) : 50;

@@ -1,7 +1,9 @@
 #include "jni/view/view.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "jni/project_lock.h"
 #include "jni/view/grid_drawing.h"
 #include "jni/view/state.h"
 
@@ -141,17 +143,19 @@ Grid::Outcome CGLEngine::drawCells(EventsToSend& events) {
     return outcome;
 }
 
-// Waits for the project lock, and so must not hold the view's.
 void CGLEngine::movePage() {
     State& s = *m_state;
+    EventsToSend events(s.listener);
+    // First of all: while a frame waits for it, another book may be opened, whose pages nobody has moved.
+    const ProjectGuard project;
     int32_t from = 0, to = 0;
     {
         const CSimpleLock guard(&s.lock);
+        if (s.grid.activity() != Grid::kReordering) return;
         from = s.grid.pressed();
         to = s.grid.moveTarget();
     }
     const bool done = s.provider.ChangeOrder(from, to);
-    EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
     s.grid.moved(done);
     if (done) events.add(kEventPagesChanged);
