@@ -256,4 +256,170 @@ TEST(EditedPages, AreNotWaitedForOutOfSight) {
     book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(10), "back again");
 }
 
+TEST(EditedPages, AreTouchedWhereTheyAreSeen) {
+    struct Case {
+        const char* why;
+        BookKind kind;
+        int page, x;
+    };
+    constexpr Case cases[] = {
+        {"a left page", BookKind::Printed, 4, 320},
+        {"a right page", BookKind::Printed, 4, 960},
+        {"a front cover", BookKind::Printed, 0, 960},
+        {"a spread, from its left half", BookKind::LayFlat, 4, 320},
+        {"a spread, from its right half", BookKind::LayFlat, 4, 960},
+        {"a page of a hard cover", BookKind::Hard, 4, 960},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.why);
+        BookSetup setup = plainAlbum(c.kind, 12);
+        setup.cellsFillPage = setup.markedPhotos = false;
+        EditedAlbum book(setup);
+        const Picture before = book.openAt(c.page);
+        const int x = c.x, y = 400;
+        const auto isSame = [&](int px, int py) {
+            return std::equal(before.at(x, y), before.at(x, y) + 3, before.at(px, py),
+                              [](int a, int b) { return std::abs(a - b) < 8; });
+        };
+        const auto firstOutside = [&](int dx, int dy) {
+            std::pair place(x, y);
+            while (place.first > 0 && place.first < 1279 && place.second > 0 && place.second < 799 &&
+                   isSame(place.first, place.second))
+                place = {place.first + dx, place.second + dy};
+            return place;
+        };
+        book.album->EntryEdit();
+        int photo = 10;
+        for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
+            SCOPED_TRACE(std::to_string(dx) + ", " + std::to_string(dy));
+            const auto [edgeX, edgeY] = firstOutside(dx, dy);
+            photo ^= 1;
+            const auto isThere = [&] {
+                const Picture now = book.picture();
+                return std::equal(now.at(x, y), now.at(x, y) + 3, BookFiles::colorOf(photo).begin(),
+                                  [](int a, int b) { return std::abs(a - b) < 8; });
+            };
+            book.album->OnDragDrop(book.photos[photo], edgeX + 2 * dx, edgeY + 2 * dy);
+            EXPECT_FALSE(isThere()) << "outside of " << edgeX << ", " << edgeY;
+            book.album->OnDragDrop(book.photos[photo], edgeX - 4 * dx, edgeY - 4 * dy);
+            EXPECT_TRUE(isThere()) << "inside of " << edgeX << ", " << edgeY;
+        }
+    }
+}
+
+TEST(EditedPages, LeaveNoTexturesBehind) {
+    EditedAlbum book;
+    book.openAt(4);
+    book.album->EntryEdit();
+    const auto gesture = [&](int number) {
+        const float x = number % 2 ? 320.f : 960.f;
+        switch (number % 4) {
+            case 0:
+                return book.drag(x, 400, 20, 10);
+            case 1:  // the second finger comes while the first one drags
+                book.album->OnScroll(kStart, 960, 400, 960, 400, 0, 0);
+                book.frame();
+                [[fallthrough]];
+            case 2:
+                book.album->OnMultiTouchBegin(int(x), 300, int(x), 500);
+                book.frame();
+                book.album->OnMultiTouchMove(int(x), 300, int(x), 500, 1.01f, 1);
+                book.frame();
+                return book.album->OnMultiTouchEnd(int(x), 300, int(x), 500, 1, 0);
+            default:
+                return book.album->OnDragDrop(book.photos[5 + number / 4 % 10], int(x), 400);
+        }
+    };
+    const auto textures = [&] {
+        book.frame();
+        int count = 0;
+        for (GLuint name = 1; name < 4000; ++name) count += glIsTexture(name);
+        return count;
+    };
+    // Once both pages are drawn object by object.
+    for (const float side : {320.f, 960.f}) book.drag(side, 400, 0, 0);
+    const int first = textures();
+    // The last one leaves the first finger's photo for another one.
+    for (int number = 0; number < 102; ++number) {
+        gesture(number);
+        book.frame();
+    }
+    EXPECT_EQ(textures(), first);
+    book.leave();
+}
+
+TEST(EditedPages, KeepTheirChangesWhenTheBookMovesOn) {
+    EditedAlbum book;
+    SteppedClock clock;
+    const auto colorOf = [](int photo) { return BookFiles::colorOf(photo); };
+    const auto gridAndBack = [&] {
+        const auto settle = [&] {
+            do {
+                book.frame();
+                clock.step(50);
+            } while (book.album->isAnimation());
+        };
+        book.album->EnterMultiPage();
+        settle();
+        book.album->ExitMultiPage();
+        settle();
+        EXPECT_EQ(book.album->GetState(), kPageView);
+    };
+    book.openAt(4);
+    book.album->EntryEdit();
+    book.album->OnDragDrop(book.photos[10], 960, 400);
+    book.album->SeekTo(10);
+    book.expectSpread(colorOf(8), colorOf(9), "a seek while editing");
+    book.album->OnDragDrop(book.photos[11], 320, 400);
+    EXPECT_TRUE(book.showsPage(book.picture(), 0, colorOf(11)));
+    gridAndBack();
+    book.expectSpread(colorOf(11), colorOf(9), "after the grid");
+    book.album->OnDragDrop(book.photos[12], 960, 400);
+    EXPECT_TRUE(book.showsPage(book.picture(), 640, colorOf(12)));
+
+    // A page more before it: what was on the left is on the right.
+    EXPECT_EQ(book.album->InsertBlankPage(2), 1);
+    book.expectSpread(colorOf(7), colorOf(11), "after an insertion");
+    book.album->OnDragDrop(book.photos[13], 320, 400);
+    EXPECT_TRUE(book.showsPage(book.picture(), 0, colorOf(13)));
+    EXPECT_EQ(book.album->RemovePage(3), 1);
+    book.expectSpread(colorOf(11), colorOf(12), "after a removal");
+    book.leave();
+    book.album->SeekTo(4);
+    book.expectSpread(colorOf(2), colorOf(10), "the first change");
+    book.album->SeekTo(8);
+    book.expectSpread(colorOf(6), colorOf(13), "the last change");
+}
+
+// A page that is edited is also drawn at other sizes: as a thumbnail, and when the screen is turned.
+TEST(EditedPages, KeepTheirObjectsInSize) {
+    BookSetup setup = plainAlbum();
+    setup.cellsFillPage = false;
+    setup.onEveryPage = R"(
+        objt{ name{words} tran{@m(1/2400, 1/2400, 0, -1000/2400)}
+              subs{ txti{ text{@t("By the sea")} font{@f("DejaVu Sans", 150, center)} bdtx{#1} wrpw{@i(2000)}
+                          limh{@i(300)} } } })";
+    EditedAlbum book(setup);
+    book.album->EnterMultiPage();
+    book.settle();
+    book.album->ExitMultiPage();
+    book.settle();
+    book.openAt(20);
+    book.album->EntryEdit();
+    const auto write = [&] { book.album->SetText(u"In the hills"); };
+    book.album->OnClick(320, 133);
+    write();
+    book.album->OnClick(320, 133);
+    const Picture written = book.settle();
+    write();
+    EXPECT_LE(difference(book.picture(), written), 0.01);
+
+    book.album->SetDisplayArea(100, 0, 900, 800);
+    const Picture smaller = book.settle();
+    EXPECT_GT(difference(smaller, written), 5);
+    book.drag(450, 400, 0, 0);
+    EXPECT_LE(difference(book.picture(), smaller), 1);
+    EXPECT_LE(difference(book.leave(), smaller), 0.1);
+}
+
 #endif

@@ -59,19 +59,19 @@ EditObject* CDataProvider::Rooms::recordOf(const IObject* object) {
     return nullptr;
 }
 
-bool CDataProvider::Rooms::isEdited(const IObject* object) {
+int32_t CDataProvider::Rooms::editedPageOf(const IObject* object) {
     const CSimpleLock guard(&lock);
-    return recordOf(object);
+    for (const EditPage& edited : sides)
+        if (std::ranges::find(edited.objects, object, &EditObject::get) != edited.objects.end()) return edited.page;
+    return kNoPage;
 }
 
 void CDataProvider::Rooms::refresh(IObject& object) {
-    __tag_rect shown{};
-    {
-        const CSimpleLock guard(&lock);
-        for (const EditPage& page : sides)
-            if (std::ranges::find(page.objects, &object, &EditObject::get) != page.objects.end()) shown = page.shown;
-    }
-    EditObject drawn = drawObject(object, shown, discarded);
+    // The page's thumbnail may have been drawn since the last gesture, and the page has that size now.
+    const int32_t page = editedPageOf(&object);
+    const OpenPage open = project ? openPage(*project, PageMap::of(*project), page, sizeOfPages()) : OpenPage();
+    if (!open) return;
+    EditObject drawn = drawObject(object, open.geometry.shown, discarded);
     const CSimpleLock guard(&lock);
     if (EditObject* const record = recordOf(&object)) std::swap(*record, drawn);
     // What was there before still has textures, which go under this lock.
@@ -97,7 +97,6 @@ void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
             return;
         }
         if (isOnCover) notice = isTitle ? kNoticeTitleClicked : kNoticeCoverTextClicked;
-        gestures.textPage = page;
         content = textOf(*text);
     }
     tell(notice, 0, content.empty() ? nullptr : content.c_str());
@@ -109,10 +108,11 @@ int32_t CDataProvider::SetText(const char16_t* content) {
     if (!object || !content) return kNoPage;
     const auto layer = adopt(object->RetainLayer());
     const auto text = layer ? adopt(layer->RetainIText()) : CKVAutoPtr<IText>();
-    if (!text || !m_rooms->isEdited(object)) return kNoPage;
+    const int32_t page = m_rooms->editedPageOf(object);
+    if (!text || page == kNoPage) return kNoPage;
     text->SetText(content);
     m_rooms->refresh(*object);
-    return m_rooms->gestures.textPage;
+    return page;
 }
 
 // --- Photos
@@ -125,7 +125,7 @@ bool CDataProvider::OnDragDrop(const char16_t* path, int32_t x, int32_t y, int32
         m_rooms->project && !PageMap::of(*m_rooms->project).hasSpreads() && (page == 1 || page == last - 1))
         return false;
     const auto object = m_rooms->objectAt(page, x, y);
-    const auto frame = m_rooms->isEdited(object) ? wrapOuter(object) : CKVAutoPtr<IKvPrjObjBase>();
+    const auto frame = m_rooms->editedPageOf(object) != kNoPage ? wrapOuter(object) : CKVAutoPtr<IKvPrjObjBase>();
     const auto photo = frame && frame->IsUserImg() ? adopt(object->RetainLayer()) : CKVAutoPtr<ILayer>();
     if (!photo) return false;
     const char16_t* const shown = photo->GetFSRef();
@@ -149,8 +149,9 @@ bool CDataProvider::Rooms::holdsPhotoAt(int32_t pageA, int32_t xA, int32_t yA, i
 
 bool CDataProvider::OnMultiTouchBegin(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB) {
     const ProjectGuard project;
+    OnMultiTouchEnd();  // a second finger begins anew, and the photo under the first one may be another
     EditGestures& gestures = m_rooms->gestures;
-    gestures = {{}, 0, 0, 0, gestures.text, gestures.textPage};
+    gestures = {{}, 0, 0, 0, gestures.text};
     gestures.photo = m_rooms->objectAt(pageA, xA, yA);
     const bool isPhoto = m_rooms->holdsPhotoAt(pageA, xA, yA, pageB, xB, yB) && wrapOuter(gestures.photo)->IsUserImg();
     const auto photo = isPhoto ? adopt(gestures.photo->RetainLayer()) : CKVAutoPtr<ILayer>();
@@ -176,15 +177,16 @@ void CDataProvider::Rooms::moveHeldPhoto(const std::function<void(ITransform&)>&
     if (record && record->held) followPhoto(*photo, *record->held);
 }
 
-void CDataProvider::OnMultiTouchMove(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB,
+bool CDataProvider::OnMultiTouchMove(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB,
                                      float zoom, double angle) {
     const ProjectGuard project;
-    if (!m_rooms->holdsPhotoAt(pageA, xA, yA, pageB, xB, yB)) return;
+    if (!m_rooms->holdsPhotoAt(pageA, xA, yA, pageB, xB, yB)) return false;
     const int32_t degrees = toI32(takeWhole(m_rooms->gestures.restDegrees, angle));
     m_rooms->moveHeldPhoto([&](ITransform& transform) {
         transform.ZoomBy(double{zoom});
         if (degrees != 0) transform.Rotate(degrees);
     });
+    return true;
 }
 
 void CDataProvider::OnMultiTouchEnd() {

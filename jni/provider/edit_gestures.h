@@ -14,5 +14,4 @@ struct EditGestures {
     double restX = 0, restY = 0, restDegrees = 0;
 
     CKVAutoPtr<ProjectEngine::IObject> text;  // the last one that was tapped
-    int32_t textPage = kNoPage;
 };

@@ -201,6 +201,7 @@ void CDataProvider::PrepareEditPageData(int32_t page, EditSide side) {
     EditPage edited;
     if (const OpenPage open = book ? openPage(*book, PageMap::of(*book), page, size) : OpenPage()) {
         const __tag_rect& shown = open.geometry.shown;
+        edited.page = page;
         edited.shown = shown;
         edited.isCover = open.page->GetPageType() != kPageTypeInner;
         edited.spine = open.isSpread() ? open.geometry.right().left : side == kRightSide ? shown.left : shown.right;

@@ -77,6 +77,7 @@ struct EditObject {
 };
 
 struct EditPage {
+    int32_t page = -1;  // of the view; the left one of a lay-flat spread
     std::vector<EditObject> objects;
     __tag_rect shown{};  // what the view shows of the page
     int32_t spine = 0;   // where the book's fold is, from left to right

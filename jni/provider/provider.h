@@ -131,7 +131,7 @@ public:
     bool OnScroll(int32_t action, int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB,
                   float dx, float dy);
     bool OnMultiTouchBegin(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB);
-    void OnMultiTouchMove(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB, float zoom,
+    bool OnMultiTouchMove(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB, float zoom,
                           double angle);
     void OnMultiTouchEnd();
     // These don't.

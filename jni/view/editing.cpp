@@ -122,6 +122,8 @@ int32_t CGLEngine::clickText(float x, float y) {
 
 int32_t CGLEngine::SetText(const char16_t* text) {
     markChanged(m_state->provider.SetText(text));
+    // The application may have left edit mode while it asked for the text.
+    EditInvalidatePage();
     return 0;
 }
 
@@ -156,8 +158,8 @@ int32_t CGLEngine::OnMultiTouchMove(int32_t x1, int32_t y1, int32_t x2, int32_t 
     if (!touch(static_cast<float>(x1), static_cast<float>(y1), a) ||
         !touch(static_cast<float>(x2), static_cast<float>(y2), b))
         return 0;
-    m_state->provider.OnMultiTouchMove(a.page, a.x, a.y, b.page, b.x, b.y, scale, angle);
-    markChanged(-1);
+    // Again, since a seek may have had the page drawn in the meantime.
+    markChanged(m_state->provider.OnMultiTouchMove(a.page, a.x, a.y, b.page, b.x, b.y, scale, angle) ? a.page : -1);
     return 0;
 }
 

@@ -43,8 +43,9 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     }
     s.painter.InitDefaultTexture();
     if (s.contextIsNew && !s.preservesContext) {
-        s.provider.ResetTextures();
+        // In this order, since the second forgets also what is discarded in between.
         s.provider.ResetEditTexture();
+        s.provider.ResetTextures();
     }
     s.contextIsNew = false;
     s.showPagesAround();
@@ -238,7 +239,8 @@ void CGLEngine::SetWorkspace(const __tag_rect* area) {
     if (!isValid(area)) return;
     State& s = *m_state;
     const CSimpleLock guard(&s.lock);
-    s.workspace = *area;
+    // The objects of the edited pages have the old size.
+    if (std::exchange(s.workspace, *area) != *area) s.edit.showOther();
     s.provider.SetPageSize((area->right - area->left) / 2, area->bottom - area->top);
     s.updateLayout();
 }
