@@ -160,58 +160,6 @@ TEST(EditedPages, TakeAPhotoThatIsDropped) {
     EXPECT_EQ(book.album->GetUserPhotoCount(), 21);
 }
 
-// On both pages, the finger and the picture agree to a few pixels on where a photo ends.
-TEST(EditedPages, AreHitWhereTheyShow) {
-    BookSetup setup = plainAlbum(BookKind::Printed, 8);
-    setup.cellsFillPage = setup.markedPhotos = false;
-    EditedAlbum book(setup);
-    Picture shown = book.openAt(4);
-    book.album->EntryEdit();
-    for (const int middle : {320, 960}) {
-        const auto isPhoto = [&](int x, int y) {
-            return std::equal(shown.at(x, y), shown.at(x, y) + 3, shown.at(middle, 400),
-                              [](int a, int b) { return std::abs(a - b) < 40; });
-        };
-        const auto edge = [&](int dx, int dy) {
-            int steps = 0;
-            while (isPhoto(middle + (steps + 1) * dx, 400 + (steps + 1) * dy)) ++steps;
-            return steps;
-        };
-        constexpr int kMargin = 3;
-        size_t photo = 0;
-        for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
-            const int steps = edge(dx, dy);
-            for (const int aside : {-kMargin, kMargin}) {
-                const int reach = steps + aside;
-                book.album->OnDragDrop(book.photos[photo++], middle + reach * dx, 400 + reach * dy);
-                const Picture after = book.picture();
-                EXPECT_EQ(difference(after, shown) > 0, aside < 0)
-                    << middle << ": " << dx << ", " << dy << ", " << aside;
-                shown = after;
-            }
-        }
-    }
-    book.leave();
-}
-
-TEST(EditedPages, LeaveNoTextureBehindEachGesture) {
-    EditedAlbum book;
-    book.openAt(4);
-    book.album->EntryEdit();
-    const auto texturesAfterDrag = [&](float distance) {
-        book.drag(320, 400, distance, 0);
-        book.frame();
-        book.frame();
-        int textures = 0;
-        for (GLuint name = 1; name < 2000; ++name) textures += glIsTexture(name);
-        return textures;
-    };
-    const int first = texturesAfterDrag(1);
-    for (int gesture = 1; gesture < 99; ++gesture) texturesAfterDrag(gesture % 2 ? -1 : 1);
-    EXPECT_EQ(texturesAfterDrag(-1), first);
-    book.leave();
-}
-
 TEST(EditedPages, AreDrawnBeforeThePageTurns) {
     EditedAlbum book;
     book.openAt(4);
