@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 #include "jni/project_lock.h"
 #include "jni/test_album.h"
 
@@ -127,6 +130,27 @@ TEST(EditedPages, ReportTheCoversTexts) {
     const Picture after = book.picture();
     EXPECT_GT(difference(after, before), 0);
     EXPECT_LE(difference(book.leave(), after), 0.5);
+}
+
+// A frame that meets the beginning of edit mode must not take the clicked text away.
+TEST(EditedPages, KeepNewWordsWhileFramesAreDrawn) {
+    EditedAlbum book;
+    book.openAt(-1);
+    std::atomic<bool> done = false;
+    std::thread fingers([&] {
+        for (int round = 0; round < 100; ++round) {
+            const std::string words = std::to_string(round);
+            book.album->EntryEdit();
+            book.album->OnClick(482, 680);
+            book.album->SetText(toUtf16(words).c_str());
+            book.events->take();
+            book.album->OnClick(482, 680);
+            EXPECT_EQ(book.events->take(), std::vector<std::string>{"5000 (1, 0) " + words});
+        }
+        done = true;
+    });
+    while (!done) book.frame();
+    fingers.join();
 }
 
 TEST(EditedPages, ShowAChangeAtOnceAndAfterwards) {

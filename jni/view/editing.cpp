@@ -1,6 +1,7 @@
 // Edit mode: how it begins and ends, and what fingers do in it. The provider's part of all this waits for the project
 // lock, so it is never called under the view's.
 
+#include "jni/project_lock.h"
 #include "jni/view/edit_drawing.h"
 #include "jni/view/state.h"
 
@@ -36,11 +37,19 @@ void CGLEngine::EntryEdit() {
 
 void CGLEngine::prepareObjects() {
     State& s = *m_state;
+    const auto areMissing = [&s] {
+        const CSimpleLock guard(&s.lock);
+        return s.edit.needsObjects() && s.mode == kPageView && !s.isTurning();
+    };
+    if (!areMissing()) return;
+    // Whoever enters edit mode meets a frame here. The second of them finds the work done: if it were done again, a
+    // text that was clicked in between would have no object for a moment, and lose its new words.
+    const ProjectGuard project;
+    if (!areMissing()) return;
     std::array<EditedSide, 2> sides;
     int32_t position = 0;
     {
         const CSimpleLock guard(&s.lock);
-        if (!s.edit.needsObjects() || s.mode != kPageView || s.isTurning()) return;
         position = s.position;
         sides = sidesAt(s.book, position);
     }
