@@ -215,4 +215,45 @@ TEST(Album, MovesAPageInTheGrid) {
     EXPECT_EQ(book.reload(saved), 24);
     expectOrder("after a reload");
 }
+
+TEST(Album, FindsItsWayThroughALongGrid) {
+    BookSetup setup = plainAlbum(BookKind::Printed, 161);
+    setup.maxPages = 200;
+    AlbumOnScreen book(setup);
+    ASSERT_EQ(book.create(), 164);
+    book.album->SeekTo(100);
+    SteppedClock clock;
+    const auto settle = [&] {
+        do {
+            book.frame();
+            clock.step(50);
+        } while (book.album->isAnimation());
+    };
+    // In the lower right quarter of a cell, where a photo has no mark.
+    const auto awaitPhoto = [&](int photo, int x, int y) {
+        const auto isThere = [&](const Picture& now) { return book.isAt(now, x, y - 80, BookFiles::colorOf(photo)); };
+        EXPECT_TRUE(isThere(book.await(isThere))) << photo;
+    };
+    book.album->EnterMultiPage();
+    settle();
+    // Rows 15 to 17 are one screen. Page 100 is the last of the second one.
+    awaitPhoto(99, 1200, 490);
+
+    // Up by two rows, and down again.
+    book.album->OnScroll(kScrollGrid | int32_t{kGestureMove}, 600, 400, 600, 420, 0, -20);
+    book.album->OnFling(0, 4500);
+    settle();
+    awaitPhoto(87, 1200, 490);
+    book.album->OnScroll(kScrollGrid | int32_t{kGestureMove}, 600, 400, 600, 380, 0, 20);
+    book.album->OnFling(0, -4500);
+    settle();
+    awaitPhoto(99, 1200, 490);
+
+    book.events->take();
+    book.album->OnClick(1200, 490);
+    settle();
+    EXPECT_EQ(book.events->take(), (std::vector<std::string>{"4002 (0, 0)", "4001 (0, 0)"}));
+    EXPECT_EQ(book.album->GetPos(), 100);
+    book.expectSpread(BookFiles::colorOf(98), BookFiles::colorOf(99), "the clicked page");
+}
 #endif
