@@ -69,7 +69,7 @@ TEST(EditedPages, LookTheSameObjectByObject) {
         BookSetup setup = plainAlbum(kind, 8);
         setup.cellsFillPage = false;
         EditedAlbum book(setup);
-        for (const int page : {0, 4}) {
+        for (const int page : {0, 4, -1}) {
             SCOPED_TRACE("kind " + std::to_string(int(kind)) + ", page " + std::to_string(page));
             const Picture before = book.openAt(page);
             book.album->EntryEdit();
@@ -151,6 +151,27 @@ TEST(EditedPages, KeepNewWordsWhileFramesAreDrawn) {
     });
     while (!done) book.frame();
     fingers.join();
+}
+
+TEST(EditedPages, HaveTheCoverFileWrittenAgain) {
+    EditedAlbum book;
+    const std::string cover = book.folder / "cover.jpg";
+    for (const int page : {0, -1}) {
+        writeFile(cover, "an old picture");
+        book.create(cover);
+        book.openAt(page);
+        EXPECT_EQ(std::filesystem::file_size(cover), 14) << "a file that is there stays";
+        book.album->EntryEdit();
+        // The sheet's fold is no border: what changes on the back may show on the front.
+        if (page == 0)
+            book.album->OnDragDrop(book.photos[10], 960, 400);
+        else
+            book.album->OnClick(482, 680);
+        book.album->SetText(u"A summer");
+        book.leave();
+        book.settle();
+        EXPECT_TRUE(std::filesystem::exists(cover) && std::filesystem::file_size(cover) > 14) << page;
+    }
 }
 
 TEST(EditedPages, ShowAChangeAtOnceAndAfterwards) {

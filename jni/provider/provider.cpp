@@ -126,13 +126,17 @@ void CDataProvider::SetPrepareChache(bool preparing) {
 }
 
 void CDataProvider::InvalidatePage(int32_t page) {
+    bool isOnFront = page == 0;
     {
         const CSimpleLock guard(&m_textureLock);
-        if (page < 0 || page >= m_rooms->queue.count) return;
+        const TaskQueue& queue = m_rooms->queue;
+        if (page < 0 || page >= queue.count) return;
         for (TextureStore* store : m_rooms->stores) store->invalidate(page);
+        // A cover is one sheet, and a photo may reach over its fold.
+        isOnFront |= !queue.spreads && page == queue.count - 1;
         m_textureLock.Notify();
     }
-    if (page == 0) m_rooms->changeCoverFile();
+    if (isOnFront) m_rooms->changeCoverFile();
     tell(kNoticePagesChanged);
 }
 
