@@ -257,6 +257,7 @@ std::shared_ptr<CGLEngine> CDodiv::InitGLEngine() {
     // A sheet of a lay-flat book shows as two pages.
     const int32_t sheetWidth = m_butterfly ? cell.cx : cell.cx / 2;
     if (m_framework->GetThumbnailDisplaySize(sheetWidth, cell.cy, &size)) shown->SetThumbnailSize(size.cx, size.cy);
+    countPages();  // a page may just have been inserted, whose event brought us here
     shown->SetProject(m_framework->GetCurPrj(), m_pageCount);
     return shown;
 }

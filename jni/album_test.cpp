@@ -256,4 +256,30 @@ TEST(Album, FindsItsWayThroughALongGrid) {
     EXPECT_EQ(book.album->GetPos(), 100);
     book.expectSpread(BookFiles::colorOf(98), BookFiles::colorOf(99), "the clicked page");
 }
+
+TEST(Album, KeepsANewPageWhenItsEventCallsBack) {
+    AlbumOnScreen book;
+    struct Caller : IAlbumListener {
+        void notify(DodivEventCode, int32_t, int32_t, const char16_t*) override {
+            // Pages arrive on another thread.
+            if (std::this_thread::get_id() == thread && std::exchange(calls, false)) album->SurfaceChanged(1280, 800);
+        }
+        const std::thread::id thread = std::this_thread::get_id();
+        CDodiv* album = nullptr;
+        bool calls = false;
+    };
+    const auto caller = std::make_shared<Caller>();
+    caller->album = book.album.get();
+    book.album->SetListener(caller);
+    book.album->Reset();
+    book.show();
+    book.create();
+    book.expectSpread(kGround, BookFiles::colorOf(0));
+    caller->calls = true;
+    EXPECT_EQ(book.album->InsertBlankPage(4), 1);
+    EXPECT_FALSE(caller->calls);
+    EXPECT_EQ(book.album->GetBookPageNum(), 25);
+    book.album->SeekTo(-1);
+    EXPECT_EQ(book.album->GetPos(), 25);
+}
 #endif
