@@ -282,4 +282,39 @@ TEST(Album, KeepsANewPageWhenItsEventCallsBack) {
     book.album->SeekTo(-1);
     EXPECT_EQ(book.album->GetPos(), 25);
 }
+
+// Or a resting finger would keep the phone busy.
+TEST(Album, AsksForNoFramesWhileAFingerRests) {
+    AlbumOnScreen book;
+    struct Counter : IAlbumListener {
+        void notify(DodivEventCode code, int32_t, int32_t, const char16_t*) override {
+            // Pages arrive on another thread.
+            if (code == kEventRedraw && std::this_thread::get_id() == thread) ++redraws;
+        }
+        const std::thread::id thread = std::this_thread::get_id();
+        int redraws = 0;
+    };
+    const auto counter = std::make_shared<Counter>();
+    book.album->SetListener(counter);
+    book.album->Reset();
+    book.show();
+    book.create();
+    book.expectSpread(kGround, BookFiles::colorOf(0));
+    SteppedClock clock;
+    const auto redrawsOfFrames = [&] {
+        counter->redraws = 0;
+        for (int frame = 0; frame < 5; ++frame, clock.step(100)) book.frame();
+        return counter->redraws;
+    };
+    EXPECT_EQ(redrawsOfFrames(), 0) << "a book at rest";
+    book.album->EnterMultiPage();
+    EXPECT_EQ(redrawsOfFrames(), 3) << "the way into the grid";
+    book.album->OnDrag(kGestureStart, 543, 443);
+    EXPECT_EQ(redrawsOfFrames(), 0) << "a page that is held";
+    book.album->OnDrag(kGestureEnd, 543, 443);
+    book.album->OnScroll(kScrollGrid | int32_t{kGestureMove}, 600, 400, 600, 380, 0, 20);
+    EXPECT_EQ(redrawsOfFrames(), 0) << "a grid that is held";
+    book.album->OnFling(0, 0);
+    EXPECT_GT(redrawsOfFrames(), 0) << "a fling";
+}
 #endif

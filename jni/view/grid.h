@@ -44,6 +44,8 @@ public:
     void keepScroll() { scrollTo(m_scroll); }
 
     Activity activity() const { return m_activity; }
+    // What a finger holds moves only with its gestures.
+    bool needsFrames() const { return m_activity != kIdle && m_activity != kDragging && m_activity != kScrolling; }
     int32_t pressed() const { return m_pressed; }
     void press(int32_t page) { m_pressed = page; }
     // -1 between the pages.

@@ -128,10 +128,10 @@ void CGLEngine::drawTurnedPages(EventsToSend& events) {
 
 Grid::Outcome CGLEngine::drawCells(EventsToSend& events) {
     State& s = *m_state;
-    const bool wasMoving = isMoving();
+    const bool neededFrames = s.grid.needsFrames();
     const Grid::Outcome outcome = s.grid.step(g_viewClock.load()());
     if (outcome == Grid::kEntered) events.add(kEventGridEntered);
-    if (wasMoving) events.add(kEventRedraw);
+    if (neededFrames) events.add(kEventRedraw);
     if (outcome == Grid::kLeft) {
         s.grid.close();
         s.mode = kPageView;
