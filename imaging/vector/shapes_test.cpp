@@ -366,12 +366,16 @@ TEST(Gradients, SpreadTheirColours) {
         drawing.fill(brush, 0, 0, 300, 2);
         EXPECT_NEAR(*drawing.at(c.x, 0), c.expected, 2) << c.why;
     }
-    // No place on the ramp: nothing to see.
+    // No place on the ramp: black, or nothing to see.
+    const _GGRADIENT clear[] = {{0, {0, 0, 0, 0}}, {255, {255, 255, 255, 255}}};
     const GMatrix flat{0, 0, 0, 0, 0, 0};
-    Drawing drawing(4, 4, 8, 1);
-    const Block brush{yglCreateGradientBrush(2, 2, stops, 1, 0, 0, &flat, nullptr)};
-    drawing.fill(brush, 0, 0, 4, 4);
-    EXPECT_EQ(*drawing.at(2, 2), 0);
+    for (const _GGRADIENT* ramp : {stops, clear}) {
+        Drawing drawing(4, 4, 8, 1);
+        std::fill_n(drawing.at(0, 0), 16, uint8_t{200});
+        const Block brush{yglCreateGradientBrush(2, 2, ramp, 1, 0, 0, &flat, nullptr)};
+        drawing.fill(brush, 0, 0, 4, 4);
+        EXPECT_EQ(*drawing.at(2, 2), ramp == stops ? 0 : 200);
+    }
 }
 
 TEST(BitmapBrushes, TileOrStretch) {
