@@ -1,0 +1,91 @@
+#include "imagelib/effects/auto/measure.h"
+
+#include <cmath>
+#include <numeric>
+
+#include "imagelib/effects/auto/auto.h"
+
+void Create_ClipTable(uint8_t* table) {
+    if (!table) return;
+    for (int32_t i = 0; i < 768; ++i) table[i] = static_cast<uint8_t>(effects::toByte(i - 256));
+}
+
+namespace effects {
+
+namespace {
+
+Bins joined(const Bins (&turns)[2]) {
+    Bins sum = turns[0];
+    for (size_t i = 0; i < sum.size(); ++i) sum[i] += turns[1][i];
+    return sum;
+}
+
+}  // namespace
+
+void lookUpRgb(const MBITMAP& image, const ChannelTables& tables) {
+    PixelLayout layout;
+    if (!hasPixels(image) || !isFixableRgb(image.colorId) || mbf_GetPixInfo(image.colorId, &layout)) return;
+    withRgbPixels(layout, [&](const auto& pixels) {
+        for (int32_t y = 0; y < image.height; ++y) {
+            uint8_t* at = rowOf(image, 0, y);
+            for (int32_t x = 0; x < image.width; ++x, at += pixels.kBytes) {
+                const Pixel old = pixels.read(at);
+                pixels.write(at, {{tables[0][old.c[0]], tables[1][old.c[1]], tables[2][old.c[2]]}});
+            }
+        }
+    });
+}
+
+Bins countLuma(const MBITMAP& image) {
+    PixelLayout layout;
+    Bins turns[2] = {};
+    if (isFixableRgb(image.colorId) && mbf_GetPixInfo(image.colorId, &layout) == kOk)
+        forEachRgb(layout, image, [&](const Pixel& pixel, int turn) { ++turns[turn][histogramLuma(pixel)]; });
+    return joined(turns);
+}
+
+Bins countBytes(const MBITMAP& image) {
+    Bins turns[2] = {};
+    for (int32_t y = 0; image.width > 0 && y < image.height; ++y) {
+        const uint8_t* const row = rowOf(image, 0, y);
+        forEachInTurn(image.width, [&](int32_t x, int turn) { ++turns[turn][row[x]]; });
+    }
+    return joined(turns);
+}
+
+int64_t countOf(const Bins& bins) { return std::accumulate(bins.begin(), bins.end(), int64_t{0}); }
+
+int64_t sumOf(const Bins& bins) {
+    int64_t sum = 0;
+    for (size_t i = 0; i < bins.size(); ++i) sum += static_cast<int64_t>(i) * bins[i];
+    return sum;
+}
+
+Levels getLimLevel(const Bins& bins, double highShare, double lowShare) {
+    const auto total = static_cast<double>(countOf(bins));
+    // How many bins it takes to hold more than the share; all of them count as none.
+    const auto binsAbove = [&](double share, auto first) {
+        const auto limit = static_cast<int64_t>(total * share);
+        if (limit < 0 || share == 0) return 0;
+        int64_t sum = 0;
+        for (int32_t used = 1; used < 256; ++used)
+            if ((sum += *first++) > limit) return used;
+        return 0;
+    };
+    return {255 - binsAbove(highShare, bins.rbegin()), binsAbove(lowShare, bins.begin())};
+}
+
+const std::array<uint8_t, 256>& linearLight() {
+    static const auto table = [] {
+        std::array<uint8_t, 256> light;
+        for (int i = 0; i < 256; ++i) {
+            const double x = i / 255.0;
+            const double linear = x <= 0.03928 ? x / 12.92 : std::pow((x + 0.055) / 1.055, 2.4);
+            light[i] = static_cast<uint8_t>(255 * linear + 0.5);
+        }
+        return light;
+    }();
+    return table;
+}
+
+}  // namespace effects

@@ -1,0 +1,157 @@
+#pragma once
+
+#include <array>
+
+#include "imagelib/effects/pixel_drivers.h"
+
+// What the measurements share: the pixels of a bitmap one by one, and what a histogram tells.
+namespace effects {
+
+// --- Packed RGB
+
+template <int Bytes, int RedAt>
+struct BytePixels {
+    static constexpr int kBytes = Bytes;
+    Pixel read(const uint8_t* at) const { return {{at[RedAt], at[1], at[2 - RedAt]}}; }
+    void write(uint8_t* at, const Pixel& pixel) const {
+        at[RedAt] = static_cast<uint8_t>(pixel.c[0]);
+        at[1] = static_cast<uint8_t>(pixel.c[1]);
+        at[2 - RedAt] = static_cast<uint8_t>(pixel.c[2]);
+    }
+};
+
+template <int Bytes>
+struct FieldPixels {
+    static constexpr int kBytes = Bytes;
+    explicit FieldPixels(const PixelLayout& layout) : fields(layout) {}
+    Pixel read(const uint8_t* at) const { return fields.unpack(fields.load(at)); }
+    void write(uint8_t* at, const Pixel& pixel) const { fields.store(at, fields.pack(pixel, fields.load(at))); }
+
+    PackedPixels<Bytes> fields;
+};
+
+// The layout must be RGB. The usual ones get readers that know where the bytes are.
+template <class Use>
+void withRgbPixels(const PixelLayout& layout, const Use& use) {
+    switch (layout.colorId) {
+        case kColorBgr24:
+            return use(BytePixels<3, 2>());
+        case kColorRgb24:
+            return use(BytePixels<3, 0>());
+        case kColorBgra32:
+            return use(BytePixels<4, 2>());
+        case kColorRgba32:
+            return use(BytePixels<4, 0>());
+    }
+    switch (layout.sampleBytes[0]) {
+        case 2:
+            return use(FieldPixels<2>(layout));
+        case 3:
+            return use(FieldPixels<3>(layout));
+        default:
+            return use(FieldPixels<4>(layout));
+    }
+}
+
+inline bool hasPixels(const MBITMAP& image) { return image.width > 0 && image.height > 0; }
+
+// Nothing can be measured without this: a picture, and memory for its first plane if it has any pixels.
+inline bool isReadable(const MBITMAP* image) { return image && (image->plane[0] || !hasPixels(*image)); }
+
+inline uint8_t* rowOf(const MBITMAP& image, int plane, int32_t y) {
+    return image.plane[plane] + ptrdiff_t{image.pitch[plane]} * y;
+}
+
+// Equal neighbours would wait for each other's count, so counters come in pairs and are used in turn.
+template <class Visit>
+void forEachInTurn(int32_t width, const Visit& visit) {
+    int32_t x = 0;
+    for (; x + 1 < width; x += 2) {
+        visit(x, 0);
+        visit(x + 1, 1);
+    }
+    if (x < width) visit(x, 0);
+}
+
+// Calls visit(pixel, turn) for every pixel.
+template <class Visit>
+void forEachRgb(const PixelLayout& layout, const MBITMAP& image, const Visit& visit) {
+    if (!hasPixels(image)) return;
+    withRgbPixels(layout, [&](const auto& pixels) {
+        for (int32_t y = 0; y < image.height; ++y) {
+            const uint8_t* const row = rowOf(image, 0, y);
+            forEachInTurn(image.width, [&](int32_t x, int turn) {
+                visit(pixels.read(row + static_cast<size_t>(x) * pixels.kBytes), turn);
+            });
+        }
+    });
+}
+
+// The six RGB layouts that auto-fix knows.
+constexpr bool isFixableRgb(uint32_t colorId) {
+    return colorId == kColorBgr24 || colorId == kColorRgb24 || colorId == kColorBgra32 || colorId == kColorRgba32 ||
+           colorId == kColorRgb565 || colorId == kColorBgr565;
+}
+
+// Replaces red, green and blue of every pixel by what their tables say. Other colour ids stay as they are.
+void lookUpRgb(const MBITMAP& image, const ChannelTables& tables);
+
+// A step works on a copy that lies like the image's first plane.
+inline MBITMAP withPlane(MBITMAP image, const uint8_t* plane) {
+    image.plane[0] = const_cast<uint8_t*>(plane);
+    return image;
+}
+
+// --- 4:2:0
+
+inline bool areYuvPlanes(const MBITMAP* image, uint8_t* const* planes) {
+    if (!image || !planes) return false;
+    for (int p = 0; p < 3; ++p)
+        if (!image->plane[p] || !planes[p]) return false;
+    return true;
+}
+
+// Corrects Y, U and V of every pixel. Pixels share their chroma: all read the old one, and the last of them
+// decides about the new one, so it makes no difference whether the planes are the image's own.
+template <class Correct>
+void correctYuv(const MBITMAP& image, uint8_t* const* planes, int32_t chromaStep, const Correct& correct) {
+    for (int32_t top = 0; top < image.height; top += 2)
+        for (int32_t left = 0; left < image.width; left += 2) {
+            ptrdiff_t at[3] = {};
+            for (int p = 1; p < 3; ++p) at[p] = ptrdiff_t{image.pitch[p]} * (top / 2) + left / 2 * chromaStep;
+            const int32_t u = image.plane[1][at[1]], v = image.plane[2][at[2]];
+            Pixel last = {};
+            for (int32_t y = top; y < std::min(top + 2, image.height); ++y)
+                for (int32_t x = left; x < std::min(left + 2, image.width); ++x) {
+                    at[0] = ptrdiff_t{image.pitch[0]} * y + x;
+                    last = correct(Pixel{{image.plane[0][at[0]], u, v}});
+                    planes[0][at[0]] = static_cast<uint8_t>(last.c[0]);
+                }
+            for (int p = 1; p < 3; ++p) planes[p][at[p]] = static_cast<uint8_t>(last.c[p]);
+        }
+}
+
+// --- Histograms
+
+using Bins = std::array<uint32_t, 256>;
+
+inline int32_t histogramLuma(const Pixel& rgb) { return (9798 * rgb.c[0] + 19235 * rgb.c[1] + 3735 * rgb.c[2]) >> 15; }
+// The luma of a layout that auto-fix knows; of all others nothing is counted.
+Bins countLuma(const MBITMAP& image);
+// The first plane's bytes.
+Bins countBytes(const MBITMAP& image);
+
+int64_t countOf(const Bins& bins);
+int64_t sumOf(const Bins& bins);  // of all counted values
+
+// Where so many of the darkest and brightest pixels are cut off, one bin nearer the middle than the bin that reaches
+// the share. A share of 0 cuts nothing. Low can come out above high.
+struct Levels {
+    int32_t high, low;
+};
+Levels getLimLevel(const Bins& bins, double highShare, double lowShare);
+
+// Light that a byte of sRGB stands for, in 255ths.
+const std::array<uint8_t, 256>& linearLight();
+
+}  // namespace effects
