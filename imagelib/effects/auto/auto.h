@@ -11,6 +11,18 @@ inline constexpr uint32_t kEffectStretchChannels = 0x1600;
 inline constexpr uint32_t kEffectStretch = 0x4500;
 inline constexpr uint32_t kEffectAutoExposure = 0x4700;
 
+// What auto-fix is to measure, and the values that it uses or finds. Flags are set when they are not 0.
+struct MIPAutoFixParam {
+    int32_t levelsFlag;                     // packed RGB only
+    int32_t balanceFlag, red, green, blue;  // percent
+    int32_t saturationFlag, saturation;     // percent
+    int32_t brightnessFlag, brightness;     // -83 to 83 when measured
+    int32_t contrastFlag, whiteLevel, blackLevel;
+    int32_t sharpnessFlag, sharpness;
+    int32_t shadows, highlights;  // packed RGB only
+};
+static_assert(sizeof(MIPAutoFixParam) == 64);
+
 extern "C" {
 
 // 768 bytes: entry 256 + v is v limited to a byte. The steps below take such a table for their callers' sake; they
@@ -30,5 +42,26 @@ inline constexpr uint32_t kHistogramRgb = 1, kHistogramGray = 2;
 ZEL_EXPORT Result MIP_GetCommonHistogram(const MBITMAP* image, uint32_t flags, uint32_t* const* histograms);
 // The effect's record from the histograms. Clear it first: words that mean nothing stay as they are.
 ZEL_EXPORT Result MIP_GetAutoProcessFormula(const uint32_t* bins, uint32_t effectId, int32_t* record);
+
+// --- Brightness. The plane has the image's colour id, size and pitch.
+
+// For 0x16000777 and 0x15000454; 3 for all others.
+ZEL_EXPORT Result MIP_GetAutoBrightnessPara(const MBITMAP* image, int32_t* brightness);
+ZEL_EXPORT Result GetAutoBrightnessPara_565(const MBITMAP* image, int32_t* brightness);
+// Measures when the flag is set.
+ZEL_EXPORT Result GetAutoBrightnessPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request,
+                                        const uint8_t* clipTable);
+ZEL_EXPORT Result AutoBrightnessProcess(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam* request,
+                                        const uint8_t* clipTable);
+// 4:2:0. These measure whatever the flag says.
+ZEL_EXPORT Result AutoBriPara(const MBITMAP* image, uint8_t* const* planes, MIPAutoFixParam* request,
+                              const uint8_t* clipTable);
+ZEL_EXPORT Result AutoBriPara_NV21(const MBITMAP* image, uint8_t* const* planes, MIPAutoFixParam* request,
+                                   const uint8_t* clipTable);
+// From the image to the planes, which may be its own.
+ZEL_EXPORT Result BrightnessAdjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
+                                   const uint8_t* clipTable);
+ZEL_EXPORT Result BrightnessAdjust_NV21(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
+                                        const uint8_t* clipTable);
 
 }  // extern "C"
