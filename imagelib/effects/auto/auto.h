@@ -23,6 +23,21 @@ struct MIPAutoFixParam {
 };
 static_assert(sizeof(MIPAutoFixParam) == 64);
 
+// What light of a colour temperature asks for.
+struct MIPWBCoefficients {
+    int32_t matrix[9];  // 1024 is 1; rows and columns are blue, green, red
+    int32_t white[3];   // the light itself, 0 to 255: blue, green, red
+};
+static_assert(sizeof(MIPWBCoefficients) == 48);
+
+inline constexpr int32_t kWhiteBalanceMeasured = 1;
+struct MIPWhiteBalanceParam {
+    int32_t mode;         // kWhiteBalanceMeasured: temperature and tint count
+    int32_t temperature;  // kelvin, 2000 to 12000
+    int32_t tint;         // -150 to 150
+};
+static_assert(sizeof(MIPWhiteBalanceParam) == 12);
+
 extern "C" {
 
 // 768 bytes: entry 256 + v is v limited to a byte. The steps below take such a table for their callers' sake; they
@@ -63,5 +78,16 @@ ZEL_EXPORT Result BrightnessAdjust(const MBITMAP* image, uint8_t* const* planes,
                                    const uint8_t* clipTable);
 ZEL_EXPORT Result BrightnessAdjust_NV21(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
                                         const uint8_t* clipTable);
+
+// --- The colour of the light
+
+// What makes the neutral areas grey: gains for red, green and blue, 1024 is 1. The histogram is not read.
+ZEL_EXPORT Result MIP_GetAutoColorFormula(const MBITMAP* image, const uint32_t* bins, int32_t* gains);
+ZEL_EXPORT Result MIP_GetAutoWBPara(const MBITMAP* image, int32_t* temperature, int32_t* tint);
+// Answers 0 and writes nothing for pictures that are not 24-bit, 0x37000777, 0x37001777 or 16-bit 5-6-5.
+ZEL_EXPORT Result MIP_GetWhiteBalancePara(const MBITMAP* image, MIPWhiteBalanceParam* param);
+// Temperature and tint are limited to their ranges.
+ZEL_EXPORT Result SetWBTemperatureTint(const int32_t* temperature, const int32_t* tint,
+                                       MIPWBCoefficients* coefficients);
 
 }  // extern "C"

@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include <array>
+
+#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/test_flat_picture.h"
+
+TEST(GreyWorld, FindsTheLight) {
+    struct Case {
+        const char* why;
+        std::initializer_list<uint8_t> pixel;  // blue, green, red
+        int32_t temperature, tint;
+    };
+    const Case kCases[] = {
+        {"lamp light", {130, 170, 200}, 3550, 11},
+        {"shade", {200, 170, 150}, 7050, 12},
+        {"neutral", {90, 90, 90}, 5000, 10},
+    };
+    for (const Case& c : kCases) {
+        const FlatPicture picture(kColorBgr24, 64, 64, c.pixel);
+        MIPWhiteBalanceParam param = {};
+        ASSERT_EQ(MIP_GetWhiteBalancePara(&picture.bitmap, &param), kOk);
+        EXPECT_EQ(param.mode, kWhiteBalanceMeasured);
+        EXPECT_EQ(param.temperature, c.temperature) << c.why;
+        EXPECT_EQ(param.tint, c.tint) << c.why;
+    }
+}
+
+TEST(GreyWorld, NeedsTwoRowsOfBlocks) {
+    using Gains = std::array<int32_t, 3>;
+    constexpr Gains kNone = {1024, 1024, 1024};
+    const std::pair<int, int> kSizes[] = {{64, 31}, {15, 64}, {16, 32}};
+    for (const auto& [width, height] : kSizes) {
+        const FlatPicture picture(kColorRgb24, width, height, {200, 170, 130});
+        Gains gains = {};
+        ASSERT_EQ(MIP_GetAutoColorFormula(&picture.bitmap, nullptr, gains.data()), kOk);
+        EXPECT_EQ(gains == kNone, width != 16) << width << " x " << height;
+    }
+}
+
+// A few strong colours don't make the light.
+TEST(GreyWorld, TrustsGreyBlocks) {
+    FlatPicture picture(kColorBgr24, 64, 64, {120, 120, 120});
+    paint(picture.bitmap, {10, 20, 250}, 0, 16);
+    std::array<int32_t, 3> gains = {};
+    ASSERT_EQ(MIP_GetAutoColorFormula(&picture.bitmap, nullptr, gains.data()), kOk);
+    EXPECT_EQ(gains, (std::array<int32_t, 3>{1024, 1024, 1024}));
+}
+
+TEST(GreyWorld, LeavesTheAnswerAfterAFailure) {
+    const FlatPicture gray(kColorGray8, 64, 64, {90});
+    int32_t temperature = 1, tint = 2;
+    EXPECT_EQ(MIP_GetAutoWBPara(&gray.bitmap, &temperature, &tint), kUnsupported);
+    EXPECT_EQ(MIP_GetAutoWBPara(nullptr, &temperature, &tint), kBadArgument);
+    EXPECT_EQ(temperature, 1);
+    EXPECT_EQ(tint, 2);
+    MIPWhiteBalanceParam param = {7, 8, 9};
+    EXPECT_EQ(MIP_GetWhiteBalancePara(&gray.bitmap, &param), kOk);
+    EXPECT_EQ(param.mode, 7);
+}
