@@ -79,6 +79,56 @@ ZEL_EXPORT Result BrightnessAdjust(const MBITMAP* image, uint8_t* const* planes,
 ZEL_EXPORT Result BrightnessAdjust_NV21(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
                                         const uint8_t* clipTable);
 
+// --- Colour balance: what a cast in the bright greys asks for, in percent. The RGB analysis reads the image itself,
+// and only when the flag is set.
+
+ZEL_EXPORT Result GetAutoColorBalancePara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request,
+                                          const uint8_t* clipTable);
+ZEL_EXPORT Result AutoColorBalancePara(const MBITMAP* image, uint8_t* const* planes, MIPAutoFixParam* request,
+                                       const uint8_t* clipTable);
+ZEL_EXPORT Result AutoColorBalancePara_NV21(const MBITMAP* image, uint8_t* const* planes, MIPAutoFixParam* request,
+                                            const uint8_t* clipTable);
+ZEL_EXPORT Result AutoColorBalanceProcess(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam* request,
+                                          const uint8_t* clipTable);
+ZEL_EXPORT Result ColorBalanceAdjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
+                                     const uint8_t* clipTable);
+ZEL_EXPORT Result ColorBalanceAdjust_NV21(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
+                                          const uint8_t* clipTable);
+// Red, green and blue, -100 to 100, with a yellow cast only partly corrected. Answers 0 and writes nothing for pictures
+// that MIP_GetWhiteBalancePara doesn't take.
+ZEL_EXPORT Result MIP_GetAutoWhiteBalancePara(const MBITMAP* image, int32_t* percentages);
+
+// --- Saturation: by how many percent it may rise. Packed RGB above 1,048,576 pixels always gets 0: measure a preview.
+
+ZEL_EXPORT Result GetAutoSaturationPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request,
+                                        const uint8_t* clipTable);
+ZEL_EXPORT Result AutoSaturationPara(const MBITMAP* image, uint8_t* const* planes, MIPAutoFixParam* request,
+                                     const uint8_t* clipTable);
+ZEL_EXPORT Result AutoSaturationPara_NV21(const MBITMAP* image, uint8_t* const* planes, MIPAutoFixParam* request,
+                                          const uint8_t* clipTable);
+ZEL_EXPORT Result AutoSaturationProcess(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam* request,
+                                        const uint8_t* clipTable);
+ZEL_EXPORT Result SaturationAdjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
+                                   const uint8_t* clipTable);
+ZEL_EXPORT Result SaturationAdjust_NV21(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
+                                        const uint8_t* clipTable);
+
+// --- Contrast: the levels that become white and black; 255 and 0 change nothing. A photo that is to be brightened gets
+// them nearer together.
+
+ZEL_EXPORT Result GetAutoContrastPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request,
+                                      const uint8_t* clipTable, int32_t brightness);
+ZEL_EXPORT Result AutoContrastPara(const MBITMAP* image, uint8_t* const* planes, MIPAutoFixParam* request,
+                                   const uint8_t* clipTable, int32_t brightness);
+ZEL_EXPORT Result AutoContrastPara_NV21(const MBITMAP* image, uint8_t* const* planes, MIPAutoFixParam* request,
+                                        const uint8_t* clipTable, int32_t brightness);
+ZEL_EXPORT Result AutoContrastProcess(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam* request,
+                                      const uint8_t* clipTable);
+ZEL_EXPORT Result ContrastAdjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
+                                 const uint8_t* clipTable);
+ZEL_EXPORT Result ContrastAdjust_NV21(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
+                                      const uint8_t* clipTable);
+
 // --- The colour of the light
 
 // What makes the neutral areas grey: gains for red, green and blue, 1024 is 1. The histogram is not read.

@@ -13,18 +13,6 @@ void addTo(uint32_t* bins, const Bins& counts) {
     for (size_t i = 0; i < counts.size(); ++i) bins[i] += counts[i];
 }
 
-struct RgbCounters {
-    Bins turns[2][3] = {};
-    void count(const Pixel& pixel, int turn) {
-        for (int c = 0; c < 3; ++c) ++turns[turn][c][pixel.c[c]];
-    }
-    Bins of(int channel) const {
-        Bins sum = turns[0][channel];
-        for (size_t i = 0; i < sum.size(); ++i) sum[i] += turns[1][channel][i];
-        return sum;
-    }
-};
-
 // Exposure is judged by the stored values and by the light that they stand for.
 void countForExposure(const PixelLayout& layout, const MBITMAP& image, uint32_t* bins) {
     const auto& light = linearLight();
@@ -34,10 +22,10 @@ void countForExposure(const PixelLayout& layout, const MBITMAP& image, uint32_t*
         counters.count(pixel, turn);
         ++luma[turn][(306 * light[pixel.c[0]] + 601 * light[pixel.c[1]] + 117 * light[pixel.c[2]]) >> 10];
     });
+    const RgbCounts counts = counters.joined();
     for (int c = 0; c < 3; ++c) {
-        const Bins counts = counters.of(c);
-        addTo(bins + 256 * c, counts);
-        for (size_t i = 0; i < counts.size(); ++i) bins[256 * c + light[i]] += counts[i];
+        addTo(bins + 256 * c, counts[c]);
+        for (int i = 0; i < 256; ++i) bins[256 * c + light[i]] += counts[c][i];
     }
     for (const Bins& counts : luma) addTo(bins + 256 * kLumaPart, counts);
 }
@@ -123,9 +111,8 @@ Result MIP_GetHistogram(const MBITMAP* image, uint32_t effectId, uint32_t* bins)
         addTo(bins, counts);
         for (const int part : {1, 2}) bins[256 * part + 128] += static_cast<uint32_t>(countOf(counts));
     } else {
-        RgbCounters counters;
-        forEachRgb(layout, *image, [&](const Pixel& pixel, int turn) { counters.count(pixel, turn); });
-        for (int c = 0; c < 3; ++c) addTo(effectId == kEffectStretch ? bins : bins + 256 * c, counters.of(c));
+        const RgbCounts counts = countRgb(*image);
+        for (int c = 0; c < 3; ++c) addTo(effectId == kEffectStretch ? bins : bins + 256 * c, counts[c]);
     }
     return kOk;
 }
@@ -134,10 +121,9 @@ Result MIP_GetHistogramRGB(const MBITMAP* image, uint32_t* const* histograms) {
     ZEL_TRY(checkHistograms(image, histograms, 0, 3));
     PixelLayout layout;
     if (!hasHistogram(image->colorId) || mbf_GetPixInfo(image->colorId, &layout) || !isRgb(layout)) return kUnsupported;
-    RgbCounters counters;
-    forEachRgb(layout, *image, [&](const Pixel& pixel, int turn) { counters.count(pixel, turn); });
+    const RgbCounts counts = countRgb(*image);
     for (int c = 0; c < 3; ++c) {
-        addTo(histograms[c], counters.of(c));
+        addTo(histograms[c], counts[c]);
         toPercent(histograms[c], int64_t{image->width} * image->height);
     }
     return kOk;

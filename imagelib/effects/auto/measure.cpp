@@ -14,34 +14,19 @@ namespace effects {
 
 namespace {
 
-Bins joined(const Bins (&turns)[2]) {
-    Bins sum = turns[0];
-    for (size_t i = 0; i < sum.size(); ++i) sum[i] += turns[1][i];
+Bins joined(Bins sum, const Bins& other) {
+    for (size_t i = 0; i < sum.size(); ++i) sum[i] += other[i];
     return sum;
 }
 
 }  // namespace
-
-void lookUpRgb(const MBITMAP& image, const ChannelTables& tables) {
-    PixelLayout layout;
-    if (!hasPixels(image) || !isFixableRgb(image.colorId) || mbf_GetPixInfo(image.colorId, &layout)) return;
-    withRgbPixels(layout, [&](const auto& pixels) {
-        for (int32_t y = 0; y < image.height; ++y) {
-            uint8_t* at = rowOf(image, 0, y);
-            for (int32_t x = 0; x < image.width; ++x, at += pixels.kBytes) {
-                const Pixel old = pixels.read(at);
-                pixels.write(at, {{tables[0][old.c[0]], tables[1][old.c[1]], tables[2][old.c[2]]}});
-            }
-        }
-    });
-}
 
 Bins countLuma(const MBITMAP& image) {
     PixelLayout layout;
     Bins turns[2] = {};
     if (isFixableRgb(image.colorId) && mbf_GetPixInfo(image.colorId, &layout) == kOk)
         forEachRgb(layout, image, [&](const Pixel& pixel, int turn) { ++turns[turn][histogramLuma(pixel)]; });
-    return joined(turns);
+    return joined(turns[0], turns[1]);
 }
 
 Bins countBytes(const MBITMAP& image) {
@@ -50,7 +35,21 @@ Bins countBytes(const MBITMAP& image) {
         const uint8_t* const row = rowOf(image, 0, y);
         forEachInTurn(image.width, [&](int32_t x, int turn) { ++turns[turn][row[x]]; });
     }
-    return joined(turns);
+    return joined(turns[0], turns[1]);
+}
+
+RgbCounts RgbCounters::joined() const {
+    RgbCounts sum;
+    for (int c = 0; c < 3; ++c) sum[c] = effects::joined(turns[0][c], turns[1][c]);
+    return sum;
+}
+
+RgbCounts countRgb(const MBITMAP& image) {
+    PixelLayout layout;
+    RgbCounters counters;
+    if (mbf_GetPixInfo(image.colorId, &layout) == kOk && isRgb(layout))
+        forEachRgb(layout, image, [&](const Pixel& pixel, int turn) { counters.count(pixel, turn); });
+    return counters.joined();
 }
 
 int64_t countOf(const Bins& bins) { return std::accumulate(bins.begin(), bins.end(), int64_t{0}); }
@@ -58,6 +57,12 @@ int64_t countOf(const Bins& bins) { return std::accumulate(bins.begin(), bins.en
 int64_t sumOf(const Bins& bins) {
     int64_t sum = 0;
     for (size_t i = 0; i < bins.size(); ++i) sum += static_cast<int64_t>(i) * bins[i];
+    return sum;
+}
+
+int64_t squaresAround(const Bins& bins, int64_t value) {
+    int64_t sum = 0;
+    for (int64_t i = 0; i < 256; ++i) sum += (i - value) * (i - value) * bins[i];
     return sum;
 }
 
@@ -73,6 +78,19 @@ Levels getLimLevel(const Bins& bins, double highShare, double lowShare) {
         return 0;
     };
     return {255 - binsAbove(highShare, bins.rbegin()), binsAbove(lowShare, bins.begin())};
+}
+
+Stretch stretchOf(Levels levels) {
+    if (levels.high == levels.low) return {};
+    const double width = static_cast<double>(levels.high) - levels.low;
+    return {toI32(255.0 / width * 1024), toI32(levels.low * 255.0 / -width * 1024)};
+}
+
+std::array<uint8_t, 256> tableOf(const Stretch& stretch) {
+    std::array<uint8_t, 256> table;
+    for (int64_t i = 0; i < 256; ++i)
+        table[i] = static_cast<uint8_t>(std::clamp<int64_t>((stretch.offset + i * stretch.gain) >> 10, 0, 255));
+    return table;
 }
 
 const std::array<uint8_t, 256>& linearLight() {

@@ -93,8 +93,23 @@ constexpr bool isFixableRgb(uint32_t colorId) {
            colorId == kColorRgb565 || colorId == kColorBgr565;
 }
 
-// Replaces red, green and blue of every pixel by what their tables say. Other colour ids stay as they are.
-void lookUpRgb(const MBITMAP& image, const ChannelTables& tables);
+// Corrects red, green and blue of every pixel, in place. Colour ids that auto-fix doesn't know stay as they are.
+template <class Correct>
+void correctRgb(const MBITMAP& image, const Correct& correct) {
+    PixelLayout layout;
+    if (!hasPixels(image) || !isFixableRgb(image.colorId) || mbf_GetPixInfo(image.colorId, &layout)) return;
+    withRgbPixels(layout, [&](const auto& pixels) {
+        for (int32_t y = 0; y < image.height; ++y) {
+            uint8_t* at = rowOf(image, 0, y);
+            for (int32_t x = 0; x < image.width; ++x, at += pixels.kBytes) pixels.write(at, correct(pixels.read(at)));
+        }
+    });
+}
+inline void lookUpRgb(const MBITMAP& image, const ChannelTables& tables) {
+    correctRgb(image, [&](const Pixel& rgb) {
+        return Pixel{{tables[0][rgb.c[0]], tables[1][rgb.c[1]], tables[2][rgb.c[2]]}};
+    });
+}
 
 // A step works on a copy that lies like the image's first plane.
 inline MBITMAP withPlane(MBITMAP image, const uint8_t* plane) {
@@ -109,6 +124,25 @@ inline bool areYuvPlanes(const MBITMAP* image, uint8_t* const* planes) {
     for (int p = 0; p < 3; ++p)
         if (!image->plane[p] || !planes[p]) return false;
     return true;
+}
+
+// Calls visit(pixel) for every pixel.
+template <class Visit>
+void forEachYuv(const MBITMAP& image, int32_t chromaStep, const Visit& visit) {
+    for (int32_t y = 0; image.width > 0 && y < image.height; ++y) {
+        const uint8_t *const luma = rowOf(image, 0, y), *const u = rowOf(image, 1, y / 2),
+                             *const v = rowOf(image, 2, y / 2);
+        for (int32_t x = 0; x < image.width; ++x) {
+            const int32_t column = x / 2 * chromaStep;
+            visit(Pixel{{luma[x], u[column], v[column]}});
+        }
+    }
+}
+
+inline Pixel yuvToRgb(const Pixel& yuv) {
+    const auto [y, u, v] = yuv.c;
+    return {{toByte((256 * y + 358 * v - 45210) >> 8), toByte((256 * y - 88 * u - 184 * v + 34544) >> 8),
+             toByte((256 * y + 453 * u - 57148) >> 8)}};
 }
 
 // Corrects Y, U and V of every pixel. Pixels share their chroma: all read the old one, and the last of them
@@ -141,8 +175,21 @@ Bins countLuma(const MBITMAP& image);
 // The first plane's bytes.
 Bins countBytes(const MBITMAP& image);
 
+// Red, green and blue of any RGB layout; of all others nothing is counted.
+using RgbCounts = std::array<Bins, 3>;
+struct RgbCounters {
+    RgbCounts turns[2] = {};
+    void count(const Pixel& pixel, int turn) {
+        for (int c = 0; c < 3; ++c) ++turns[turn][c][pixel.c[c]];
+    }
+    RgbCounts joined() const;
+};
+RgbCounts countRgb(const MBITMAP& image);
+
 int64_t countOf(const Bins& bins);
 int64_t sumOf(const Bins& bins);  // of all counted values
+// The squares of the distances to a value.
+int64_t squaresAround(const Bins& bins, int64_t value);
 
 // Where so many of the darkest and brightest pixels are cut off, one bin nearer the middle than the bin that reaches
 // the share. A share of 0 cuts nothing. Low can come out above high.
@@ -150,6 +197,13 @@ struct Levels {
     int32_t high, low;
 };
 Levels getLimLevel(const Bins& bins, double highShare, double lowShare);
+
+// Moves the levels to 0 and 255: (offset + value * gain) / 1024. Equal levels can't be moved apart and stay.
+struct Stretch {
+    int32_t gain = 1024, offset = 0;
+};
+Stretch stretchOf(Levels levels);
+std::array<uint8_t, 256> tableOf(const Stretch& stretch);
 
 // Light that a byte of sRGB stands for, in 255ths.
 const std::array<uint8_t, 256>& linearLight();

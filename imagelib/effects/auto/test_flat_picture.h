@@ -17,3 +17,15 @@ public:
         paint(bitmap, pixel, 0, width);
     }
 };
+
+// Two halves, one grey each: as packed pixels, or as luma.
+inline void paintHalves(const MBITMAP& bitmap, uint8_t left, uint8_t right) {
+    const int32_t middle = bitmap.width / 2;
+    if (bitmap.colorId == kColorBgr24) {
+        paint(bitmap, {left, left, left}, 0, middle);
+        paint(bitmap, {right, right, right}, middle, bitmap.width);
+    } else {
+        paint(bitmap, {left}, 0, middle);
+        paint(bitmap, {right}, middle, bitmap.width);
+    }
+}

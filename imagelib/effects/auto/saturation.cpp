@@ -1,0 +1,182 @@
+#include "imagelib/effects/auto/saturation.h"
+
+#include <cmath>
+
+#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/measure.h"
+
+using namespace effects;
+
+namespace {
+
+// 65536ths. The upper half serves sums of two channels, whose divisor falls again above a lightness of one half.
+constexpr auto kReciprocals16 = [] {
+    std::array<int32_t, 512> table;
+    for (int i = 0; i < 512; ++i) {
+        const int divisor = i < 256 ? i : 511 - i;
+        table[i] = divisor ? 65536 / divisor : 1;
+    }
+    return table;
+}();
+
+// About half the distance from grey, from the sum of the squared differences: those are looked up in steps of 32, and
+// in steps of 64 where they are large.
+const auto& halfRoots() {
+    static const auto table = [] {
+        std::array<uint8_t, (2 * 255 * 255 >> 5) + 1> roots;
+        for (int i = 0; i < static_cast<int>(roots.size()); ++i) {
+            const int squares = 32 * i;
+            roots[i] = static_cast<uint8_t>(std::sqrt(squares <= 60032 ? squares : squares & ~63) * 0.5);
+        }
+        return roots;
+    }();
+    return table;
+}
+
+int32_t squaredDifferences(const Pixel& rgb) {
+    const auto [red, green, blue] = rgb.c;
+    return (red - green) * (red - green) + (green - blue) * (green - blue) + (blue - red) * (blue - red);
+}
+
+// By how many percent the saturation may rise, if the luma spreads so much against the colours. The most saturated
+// pixels then just reach the end of the scale.
+int32_t changeFor(double spread, const Bins& saturations) {
+    if (spread < 3) return 0;
+    const auto toNearest = [&](double from, double to) {
+        return std::min(std::abs(spread - to), std::abs(spread - from));
+    };
+    double cut = 10 * (spread < 8    ? toNearest(3, 8) / 3
+                       : spread < 12 ? toNearest(8, 12) * 0.125
+                                     : toNearest(12, 18) / 12);
+    int64_t colored = 0;
+    for (int i = 96; i < 256; ++i) colored += saturations[i];
+    const double percent = 100 * static_cast<double>(colored) / static_cast<double>(countOf(saturations));
+    if (percent < 0.02) return 50;
+    if (percent < 0.1)
+        cut = 0.03;
+    else if (percent < 2)
+        cut = cut / percent > 0.2 ? percent * 0.1 : cut;
+    else if (percent < 8)
+        cut = cut / percent > 0.3 ? percent * 0.1 : cut;
+    else
+        cut = cut / percent > 0.6 ? percent * 0.3 : cut;
+
+    const int32_t high = getLimLevel(saturations, cut / 100, 0).high;
+    if (high > 253) return 0;
+    const int32_t floor = percent < 1 ? 210 : percent < 4 ? 220 : percent < 7 ? 235 : percent < 10 ? 245 : 255;
+    return toI32((255.0 / std::max(high, floor) - 1) * 100);
+}
+
+Result measureYuv(const MBITMAP* image, MIPAutoFixParam* request, int32_t chromaStep) {
+    if (!request || !areYuvPlanes(image, image ? image->plane : nullptr)) return kBadArgument;
+    Bins lumas = {}, saturations = {};
+    double colors = 0;
+    forEachYuv(*image, chromaStep, [&](const Pixel& yuv) {
+        const Pixel rgb = yuvToRgb(yuv);
+        ++lumas[yuv.c[0]];
+        ++saturations[saturationOf(rgb)];
+        colors += std::sqrt(static_cast<double>(squaredDifferences(rgb)));
+    });
+    request->saturation = 0;
+    if (colors == 0) return kOk;
+    const auto squares = static_cast<double>(squaresAround(lumas, sumOf(lumas) / countOf(lumas)));
+    request->saturation = changeFor(std::sqrt(squares / colors), saturations);
+    return kOk;
+}
+
+int64_t gainOf(const MIPAutoFixParam& request) { return toI32((request.saturation / 100.0 + 1) * 1024); }
+
+Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request, int32_t chromaStep) {
+    if (!areYuvPlanes(image, planes) || !request) return kBadArgument;
+    if (!request->saturation) return kOk;
+    const int64_t gain = gainOf(*request);
+    correctYuv(*image, planes, chromaStep, [&](const Pixel& yuv) {
+        const auto [red, green, blue] = saturate(yuvToRgb(yuv), gain).c;
+        return Pixel{{toByte((77 * red + 150 * green + 29 * blue + 128) >> 8),
+                      toByte(((-43 * red - 85 * green + 128 * blue) >> 8) + 127),
+                      toByte(((128 * red - 107 * green - 21 * blue) >> 8) + 127)}};
+    });
+    return kOk;
+}
+
+}  // namespace
+
+namespace effects {
+
+int32_t saturationOf(const Pixel& rgb) {
+    const auto [least, most] = std::minmax({rgb.c[0], rgb.c[1], rgb.c[2]});
+    return (kReciprocals16[least + most] * (most - least) * 255) >> 16;
+}
+
+Pixel saturate(const Pixel& rgb, int64_t gain) {
+    const auto [red, green, blue] = rgb.c;
+    const auto [least, most] = std::minmax({red, green, blue});
+    const int32_t lightness = (least + most) / 2, delta = most - least;
+    const auto saturation = static_cast<int32_t>(std::clamp<int64_t>((gain * saturationOf(rgb)) >> 10, 0, 255));
+    if (!saturation) return {{lightness, lightness, lightness}};
+    const int32_t between = red + green + blue - 2 * least - most;
+    const int32_t position = delta ? (kReciprocals16[delta] * between) >> 6 : 0;
+    const bool isDark = lightness <= 128;
+    const int32_t reach = (isDark ? lightness : 511 - 2 * lightness) * saturation;
+    const int32_t shift = isDark ? 8 : 7, middleShift = 25 - shift;
+    const int32_t low = ((lightness << 16) - (reach << shift)) >> 16,
+                  high = ((lightness << 16) + (reach << shift)) >> 16;
+    const int32_t middle = (reach * position + (low << middleShift)) >> middleShift;
+
+    const int top = most == red ? 0 : most == green ? 1 : 2;
+    const int first = top == 0 ? 1 : 0, second = top == 2 ? 1 : 2;
+    // Of two equal ones green is the lowest.
+    const bool isFirstLowest = top == 2 ? green != least : rgb.c[first] == least;
+    Pixel result;
+    result.c[top] = high;
+    result.c[first] = isFirstLowest ? low : middle;
+    result.c[second] = isFirstLowest ? middle : low;
+    return result;
+}
+
+}  // namespace effects
+
+Result GetAutoSaturationPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request, const uint8_t*) {
+    if (!image || !plane || !request) return kBadArgument;
+    const MBITMAP copy = withPlane(*image, plane);
+    Bins lumas = {}, saturations = {};
+    int64_t colors = 0;
+    PixelLayout layout;
+    if (isFixableRgb(copy.colorId) && mbf_GetPixInfo(copy.colorId, &layout) == kOk) {
+        const auto& roots = halfRoots();
+        forEachRgb(layout, copy, [&](const Pixel& rgb, int) {
+            ++lumas[histogramLuma(rgb)];
+            ++saturations[saturationOf(rgb)];
+            colors += roots[squaredDifferences(rgb) >> 5];
+        });
+    }
+    request->saturation = 0;
+    const int64_t pixels = countOf(lumas);
+    if (!pixels || (colors * ((1 << 20) / pixels)) >> 20 == 0) return kOk;
+    const int64_t squares = squaresAround(lumas, sumOf(lumas) / pixels);
+    request->saturation = changeFor(std::sqrt(static_cast<double>(squares / colors)), saturations);
+    return kOk;
+}
+
+Result AutoSaturationPara(const MBITMAP* image, uint8_t* const*, MIPAutoFixParam* request, const uint8_t*) {
+    return measureYuv(image, request, 1);
+}
+Result AutoSaturationPara_NV21(const MBITMAP* image, uint8_t* const*, MIPAutoFixParam* request, const uint8_t*) {
+    return measureYuv(image, request, 2);
+}
+
+Result AutoSaturationProcess(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam* request, const uint8_t*) {
+    if (!image || !plane || !request) return kBadArgument;
+    if (!request->saturation) return kOk;
+    const int64_t gain = gainOf(*request);
+    correctRgb(withPlane(*image, plane), [&](const Pixel& rgb) { return saturate(rgb, gain); });
+    return kOk;
+}
+
+Result SaturationAdjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request, const uint8_t*) {
+    return adjust(image, planes, request, 1);
+}
+Result SaturationAdjust_NV21(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
+                             const uint8_t*) {
+    return adjust(image, planes, request, 2);
+}
