@@ -23,6 +23,17 @@ struct MIPAutoFixParam {
 };
 static_assert(sizeof(MIPAutoFixParam) == 64);
 
+// What auto-fix is to do: the record of its effect. The analyses write their own words only: clear it first.
+struct MIPAutoFixResult {
+    int32_t blue, green, red, saturation, brightness, whiteLevel, blackLevel, unused7, sharpness;
+    // A channel's level becomes (offset + level * gain) / 1024.
+    int32_t redGain, redOffset, greenGain, greenOffset, blueGain, blueOffset;
+    int32_t whitePoint, shadowLevel, highlightLevel, blackPoint, shadows, highlights, unused21;
+    int32_t balanceFlag, saturationFlag, brightnessFlag, contrastFlag, sharpnessFlag, levelsFlag;
+    int32_t unused28, unused29;
+};
+static_assert(sizeof(MIPAutoFixResult) == 120);
+
 // What light of a colour temperature asks for.
 struct MIPWBCoefficients {
     int32_t matrix[9];  // 1024 is 1; rows and columns are blue, green, red
@@ -128,6 +139,30 @@ ZEL_EXPORT Result ContrastAdjust(const MBITMAP* image, uint8_t* const* planes, c
                                  const uint8_t* clipTable);
 ZEL_EXPORT Result ContrastAdjust_NV21(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request,
                                       const uint8_t* clipTable);
+
+// --- Levels, shadows and highlights of packed RGB
+
+// Stretches each channel, in the result and on the plane.
+ZEL_EXPORT Result GetAutolevelPara(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam* request,
+                                   MIPAutoFixResult* result, const uint8_t* clipTable);
+ZEL_EXPORT Result GetShadowHighlightPara(const MBITMAP* image, const uint8_t* plane, const MIPAutoFixParam* request,
+                                         MIPAutoFixResult* result);
+
+// --- Sharpness: soft photos get an amount up to 24.
+
+ZEL_EXPORT Result GetAutoSharpPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request,
+                                   const uint8_t* clipTable);
+// Also for NV21.
+ZEL_EXPORT Result AutoSharpPara(const MBITMAP* image, uint8_t* const* planes, MIPAutoFixParam* request,
+                                const uint8_t* clipTable);
+struct MIPSharpnessImage {
+    uint32_t colorId;
+    int32_t width, height;
+};
+// Adds row y to the sums, one for each whole block of the width. A block's last row raises the measure to the strongest
+// block, and clears the sums. The rows are the one above, y itself, and the one below.
+ZEL_EXPORT void getSharpness(double* sums, const MIPSharpnessImage* image, const uint8_t* const* rows,
+                             int32_t blockSize, int32_t y, double* measure);
 
 // --- The colour of the light
 

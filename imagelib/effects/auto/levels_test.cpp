@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/test_flat_picture.h"
+
+TEST(AutoLevels, StretchesEachChannel) {
+    const ExactBitmap picture(kColorRgb24, 256, 10);
+    for (int32_t x = 0; x < 256; ++x)
+        paint(picture.bitmap, {static_cast<uint8_t>(x), 99, static_cast<uint8_t>(x % 2 ? 100 : 102)}, x, x + 1);
+    MIPAutoFixResult result = {};
+    ASSERT_EQ(GetAutolevelPara(&picture.bitmap, picture.bitmap.plane[0], nullptr, &result, nullptr), kOk);
+    EXPECT_EQ(result.redGain, 1040);
+    EXPECT_EQ(result.redOffset, -2080);
+    // One value alone ends in the middle.
+    EXPECT_EQ(result.greenGain, -130560);
+    EXPECT_EQ(result.greenOffset, 100 * 130560);
+    // Two levels that meet can't be stretched.
+    EXPECT_EQ(result.blueGain, 1024);
+    EXPECT_EQ(result.blueOffset, 0);
+    const std::pair<int, std::array<int, 3>> kPixels[] = {
+        {2, {0, 127, 102}}, {253, {254, 127, 100}}, {255, {255, 127, 100}}};
+    for (const auto& [x, pixel] : kPixels)
+        for (int c = 0; c < 3; ++c) EXPECT_EQ(picture.bitmap.plane[0][3 * x + c], pixel[c]) << x;
+}
+
+TEST(AutoLevels, FindsShadowsAndHighlights) {
+    struct Case {
+        const char* why;
+        uint8_t left, right;
+        int32_t shadows, highlights, shadowLevel, highlightLevel;
+    };
+    constexpr Case kCases[] = {
+        {"all black", 0, 0, 30, 0, 256, 0},
+        {"all white", 255, 255, 0, 30, 0, -1},
+        // A mean of 130 makes 49 of 100 pixels dark, and 50 bright.
+        {"half and half", 60, 200, 1, 1, 61, 59},
+        {"nothing asked", 60, 200, 0, 0, 0, 0},
+    };
+    for (const Case& c : kCases) {
+        const ExactBitmap picture(kColorBgr24, 10, 10);
+        paintHalves(picture.bitmap, c.left, c.right);
+        MIPAutoFixParam request = {};
+        request.shadows = c.shadows;
+        request.highlights = c.highlights;
+        MIPAutoFixResult result = {};
+        ASSERT_EQ(GetShadowHighlightPara(&picture.bitmap, picture.bitmap.plane[0], &request, &result), kOk);
+        EXPECT_EQ(result.shadowLevel, c.shadowLevel) << c.why;
+        EXPECT_EQ(result.highlightLevel, c.highlightLevel) << c.why;
+        EXPECT_EQ(result.shadows, c.shadows);
+        EXPECT_EQ(result.highlights, c.highlights);
+        EXPECT_EQ(result.blackPoint, (c.left + 1) & 255) << c.why;
+        EXPECT_EQ(result.whitePoint, c.right == 0 ? 255 : c.right - 1) << c.why;
+    }
+}

@@ -1,0 +1,82 @@
+#include <cstdlib>
+#include <new>
+
+#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/measure.h"
+
+using namespace effects;
+
+namespace {
+
+constexpr int32_t kBlock = 64;
+
+// How far each pixel is from the mean of the nine around it. The first and the last one of the row don't count.
+template <class Luma>
+void addRow(double* sums, int32_t width, int32_t end, int32_t blockSize, const Luma& luma) {
+    // Each column is read once: three of them make a neighbourhood.
+    const auto column = [&](int32_t x) { return luma(0, x) + luma(1, x) + luma(2, x); };
+    int32_t before = column(0), here = column(1);
+    for (int32_t x = 1; x < std::min(end, width - 1); ++x) {
+        const int32_t next = column(x + 1);
+        sums[x / blockSize] += std::abs(luma(1, x) - (before + here + next) / 9);
+        before = here;
+        here = next;
+    }
+}
+
+int32_t amountFor(double measure) {
+    if (measure < 0.8 || measure > 16) return 0;
+    const double amount = 2.4 - 0.242 * measure;
+    return amount <= 1 ? 0 : toI32((amount - 1) * 20);
+}
+
+Result measure(const MBITMAP* image, MIPAutoFixParam* request) {
+    if (!isReadable(image) || !request) return kBadArgument;
+    double strongest = 0;
+    if (image->width >= kBlock && image->height >= kBlock) {
+        const std::unique_ptr<double[]> sums(new (std::nothrow) double[image->width / kBlock]());
+        if (!sums) return kNoMemory;
+        const MIPSharpnessImage size = {image->colorId, image->width, image->height};
+        for (int32_t y = 0; y < image->height / kBlock * kBlock; ++y) {
+            const int32_t below = y + 1 < image->height ? y + 1 : image->height - 2;
+            const uint8_t* const rows[3] = {rowOf(*image, 0, std::abs(y - 1)), rowOf(*image, 0, y),
+                                            rowOf(*image, 0, below)};
+            getSharpness(sums.get(), &size, rows, kBlock, y, &strongest);
+        }
+    }
+    request->sharpness = amountFor(strongest);
+    return kOk;
+}
+
+}  // namespace
+
+void getSharpness(double* sums, const MIPSharpnessImage* image, const uint8_t* const* rows, int32_t blockSize,
+                  int32_t y, double* measure) {
+    if (!sums || !image || !rows || !measure || blockSize < 1 || image->width < std::max(blockSize, 2)) return;
+    const int32_t blocks = image->width / blockSize, end = blocks * blockSize;
+    PixelLayout layout;
+    if (image->colorId == kColorYuvPlanar22 || image->colorId == kColorNv21) {
+        addRow(sums, image->width, end, blockSize, [&](int row, int32_t x) { return int32_t{rows[row][x]}; });
+    } else if (isFixableRgb(image->colorId) && mbf_GetPixInfo(image->colorId, &layout) == kOk) {
+        withRgbPixels(layout, [&](const auto& pixels) {
+            addRow(sums, image->width, end, blockSize, [&](int row, int32_t x) {
+                return histogramLuma(pixels.read(rows[row] + static_cast<size_t>(x) * pixels.kBytes));
+            });
+        });
+    }
+    if ((int64_t{y} + 1) % blockSize != 0) return;
+    for (int32_t block = 0; block < blocks; ++block) {
+        *measure = std::max(*measure, sums[block] / (static_cast<double>(blockSize) * blockSize));
+        sums[block] = 0;
+    }
+}
+
+Result GetAutoSharpPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request, const uint8_t*) {
+    if (!image || !plane) return kBadArgument;
+    const MBITMAP copy = withPlane(*image, plane);
+    return measure(&copy, request);
+}
+
+Result AutoSharpPara(const MBITMAP* image, uint8_t* const*, MIPAutoFixParam* request, const uint8_t*) {
+    return measure(image, request);
+}
