@@ -21,14 +21,14 @@ int32_t brightnessFor(const Bins& luma) {
 }
 
 Result measureLuma(const MBITMAP* image, MIPAutoFixParam* request) {
-    if (!isReadable(image) || !request) return kBadArgument;
+    if (!isReadableLuma(image) || !request) return kBadArgument;
     request->brightness = brightnessFor(countBytes(*image));
     return kOk;
 }
 
 // Brighter and darker pictures both get stronger colours.
 Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request, int32_t chromaStep) {
-    if (!areYuvPlanes(image, planes) || !request) return kBadArgument;
+    if (!areYuvPlanes(image, planes, chromaStep) || !request) return kBadArgument;
     if (!request->brightness) return kOk;
     const int32_t brightness = limitBrightness(request->brightness);
     const auto luma = gammaTable(brightness);

@@ -49,7 +49,7 @@ void store(const Correction& correction, MIPAutoFixParam& request) {
 }
 
 Result measureYuv(const MBITMAP* image, MIPAutoFixParam* request, int32_t chromaStep) {
-    if (!request || !areYuvPlanes(image, image ? image->plane : nullptr)) return kBadArgument;
+    if (!request || !areYuvPlanes(image, image ? image->plane : nullptr, chromaStep)) return kBadArgument;
     const auto isNeutral = [](int32_t chroma) { return chroma >= 98 && chroma <= 157; };
     BrightGreys greys;
     forEachYuv(*image, chromaStep, [&](const Pixel& yuv) {
@@ -65,7 +65,7 @@ float gainOf(int32_t percent) { return static_cast<float>(percent / 100.0) + 1.0
 bool changesNothing(const MIPAutoFixParam& request) { return !request.red && !request.green && !request.blue; }
 
 Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request, int32_t chromaStep) {
-    if (!areYuvPlanes(image, planes) || !request) return kBadArgument;
+    if (!areYuvPlanes(image, planes, chromaStep) || !request) return kBadArgument;
     if (changesNothing(*request)) return kOk;
     correctYuv(*image, planes, chromaStep,
                YuvGains(gainOf(request->red), gainOf(request->green), gainOf(request->blue)));

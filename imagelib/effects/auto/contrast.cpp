@@ -40,7 +40,7 @@ void store(Levels levels, MIPAutoFixParam& request) {
 }
 
 Result measureLuma(const MBITMAP* image, MIPAutoFixParam* request, int32_t brightness) {
-    if (!isReadable(image) || !request) return kBadArgument;
+    if (!isReadableLuma(image) || !request) return kBadArgument;
     store(levelsFor(countBytes(*image), brightness), *request);
     return kOk;
 }
@@ -51,7 +51,7 @@ bool changesNothing(Levels levels) {
 
 // Only the width of the stretch counts here, not where it begins.
 Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request, int32_t chromaStep) {
-    if (!areYuvPlanes(image, planes) || !request) return kBadArgument;
+    if (!areYuvPlanes(image, planes, chromaStep) || !request) return kBadArgument;
     const Levels levels = {request->whiteLevel, request->blackLevel};
     if (changesNothing(levels)) return kOk;
     const int64_t gain = stretchOf(levels).gain;

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "imagelib/effects/auto/auto.h"
+#include "imagelib/pixels/planes.h"
 
 void Create_ClipTable(uint8_t* table) {
     if (!table) return;
@@ -36,6 +37,22 @@ Bins countBytes(const MBITMAP& image) {
         forEachInTurn(image.width, [&](int32_t x, int turn) { ++turns[turn][row[x]]; });
     }
     return joined(turns[0], turns[1]);
+}
+
+bool isReadableLuma(const MBITMAP* image) {
+    if (!isReadable(image)) return false;
+    PlaneLayout layout;
+    return PlaneLayout::of(image->colorId, &layout) || layout.lineBytes(0, image->width) >= image->width;
+}
+
+bool areYuvPlanes(const MBITMAP* image, uint8_t* const* planes, int32_t chromaStep) {
+    if (!isReadableLuma(image) || !planes) return false;
+    for (int p = 0; p < 3; ++p)
+        if (!image->plane[p] || !planes[p]) return false;
+    PlaneLayout layout;
+    if (PlaneLayout::of(image->colorId, &layout) || layout.planes == 1) return true;
+    return layout.lineBytes(1, image->width) >= ceilDiv(image->width, 2) * chromaStep &&
+           layout.lines(1, image->height) >= ceilDiv(image->height, 2);
 }
 
 RgbCounts RgbCounters::joined() const {

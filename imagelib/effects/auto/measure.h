@@ -119,12 +119,10 @@ inline MBITMAP withPlane(MBITMAP image, const uint8_t* plane) {
 
 // --- 4:2:0
 
-inline bool areYuvPlanes(const MBITMAP* image, uint8_t* const* planes) {
-    if (!image || !planes) return false;
-    for (int p = 0; p < 3; ++p)
-        if (!image->plane[p] || !planes[p]) return false;
-    return true;
-}
+// The steps for 4:2:0 don't ask for a colour id, so they take the planes as they are; but none that an id says are too
+// small. Semi-planar pictures have a chroma step of 2.
+bool isReadableLuma(const MBITMAP* image);
+bool areYuvPlanes(const MBITMAP* image, uint8_t* const* planes, int32_t chromaStep);
 
 // Calls visit(pixel) for every pixel.
 template <class Visit>

@@ -68,7 +68,7 @@ int32_t changeFor(double spread, const Bins& saturations) {
 }
 
 Result measureYuv(const MBITMAP* image, MIPAutoFixParam* request, int32_t chromaStep) {
-    if (!request || !areYuvPlanes(image, image ? image->plane : nullptr)) return kBadArgument;
+    if (!request || !areYuvPlanes(image, image ? image->plane : nullptr, chromaStep)) return kBadArgument;
     Bins lumas = {}, saturations = {};
     double colors = 0;
     forEachYuv(*image, chromaStep, [&](const Pixel& yuv) {
@@ -87,7 +87,7 @@ Result measureYuv(const MBITMAP* image, MIPAutoFixParam* request, int32_t chroma
 int64_t gainOf(const MIPAutoFixParam& request) { return toI32((request.saturation / 100.0 + 1) * 1024); }
 
 Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request, int32_t chromaStep) {
-    if (!areYuvPlanes(image, planes) || !request) return kBadArgument;
+    if (!areYuvPlanes(image, planes, chromaStep) || !request) return kBadArgument;
     if (!request->saturation) return kOk;
     const int64_t gain = gainOf(*request);
     correctYuv(*image, planes, chromaStep, [&](const Pixel& yuv) {

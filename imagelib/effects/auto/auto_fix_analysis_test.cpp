@@ -1,0 +1,167 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "imagelib/effects/auto/auto.h"
+#include "testing/padded_bitmap.h"
+
+namespace {
+
+// Dark and yellowish, with some bright greys and fine noise.
+PaddedBitmap photo(uint32_t colorId) {
+    PaddedBitmap picture(colorId, 71, 66);
+    const int32_t step = picture.layout.bits / 8;
+    for (int32_t y = 0; y < 66; ++y)
+        for (int32_t x = 0; x < 71; ++x) {
+            uint8_t* const at = picture.bitmap.plane[0] + y * picture.bitmap.pitch[0] + x * step;
+            const int light = (x < 20 ? 165 : 30 + x) + *at % 8;
+            at[0] = static_cast<uint8_t>(light - 14);
+            if (step > 1) {
+                at[1] = static_cast<uint8_t>(light);
+                at[2] = static_cast<uint8_t>(light + 9 + y % 3);
+            }
+        }
+    return picture;
+}
+
+bool areEqual(const auto& a, const auto& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+
+// Every step on the picture itself, whether a later one looks or not.
+void fixStepByStep(PaddedBitmap& picture, MIPAutoFixParam& r, MIPAutoFixResult& result) {
+    const MBITMAP* const image = &picture.bitmap;
+    uint8_t* const plane = image->plane[0];
+    if (r.balanceFlag) {
+        GetAutoColorBalancePara(image, plane, &r, nullptr);
+        if (r.blue >= 0 && r.red <= 0) {
+            r.blue = static_cast<int32_t>(r.blue / 2.5);
+            r.red = static_cast<int32_t>(r.red / 2.5);
+            r.green /= 3;
+        }
+    }
+    AutoColorBalanceProcess(image, plane, &r, nullptr);
+    if (r.saturationFlag) GetAutoSaturationPara(image, plane, &r, nullptr);
+    AutoSaturationProcess(image, plane, &r, nullptr);
+    GetAutoBrightnessPara(image, plane, &r, nullptr);
+    AutoBrightnessProcess(image, plane, &r, nullptr);
+    if (r.contrastFlag) {
+        GetAutoContrastPara(image, plane, &r, nullptr, r.brightness);
+        r.blackLevel = static_cast<int32_t>(r.blackLevel / 1.5);
+        if (r.whiteLevel < 220) r.whiteLevel += 10;
+    }
+    AutoContrastProcess(image, plane, &r, nullptr);
+    if (r.levelsFlag) GetAutolevelPara(image, plane, &r, &result, nullptr);
+    if (r.shadows || r.highlights) GetShadowHighlightPara(image, plane, &r, &result);
+    if (r.sharpnessFlag) GetAutoSharpPara(image, plane, &r, nullptr);
+    result.blue = r.blue;
+    result.green = r.green;
+    result.red = r.red;
+    result.saturation = r.saturation;
+    result.brightness = r.brightness;
+    result.whiteLevel = r.whiteLevel;
+    result.blackLevel = r.blackLevel;
+    result.sharpness = r.sharpness;
+    result.balanceFlag = r.balanceFlag;
+    result.saturationFlag = r.saturationFlag;
+    result.brightnessFlag = r.brightnessFlag;
+    result.contrastFlag = r.contrastFlag;
+    result.sharpnessFlag = r.sharpnessFlag;
+    result.levelsFlag = r.levelsFlag;
+}
+
+MIPAutoFixParam requestOf(int flags) {
+    MIPAutoFixParam request = {};
+    request.levelsFlag = flags & 1;
+    request.balanceFlag = flags >> 1 & 1;
+    request.saturationFlag = flags >> 2 & 1;
+    request.brightnessFlag = flags >> 3 & 1;
+    request.contrastFlag = flags >> 4 & 1;
+    request.sharpnessFlag = flags >> 5 & 1;
+    request.shadows = flags >> 6 & 1 ? 20 : 0;
+    request.red = 3;
+    request.saturation = 12;
+    request.brightness = 15;
+    request.whiteLevel = 240;
+    request.blackLevel = 12;
+    return request;
+}
+
+}  // namespace
+
+TEST(AutoFixAnalysis, MeasuresWhatEarlierCorrectionsLeave) {
+    for (const uint32_t colorId : {kColorBgr24, kColorRgba32})
+        for (int flags = 0; flags < 128; ++flags) {
+            const PaddedBitmap picture = photo(colorId);
+            PaddedBitmap before = photo(colorId), corrected = photo(colorId);
+            MIPAutoFixParam request = requestOf(flags), expectedRequest = request;
+            MIPAutoFixResult result = {}, expected = {};
+            ASSERT_EQ(MIP_GetAutoFixPara(&picture.bitmap, &request, &result), kOk);
+            fixStepByStep(corrected, expectedRequest, expected);
+            EXPECT_TRUE(areEqual(request, expectedRequest)) << flags;
+            EXPECT_TRUE(areEqual(result, expected)) << flags;
+            ASSERT_TRUE(picture == before);
+        }
+}
+
+TEST(AutoFixAnalysis, FindsWhatADarkPhotoNeeds) {
+    const PaddedBitmap picture = photo(kColorBgr24);
+    MIPAutoFixParam request = requestOf(0x7F);
+    MIPAutoFixResult result = {};
+    ASSERT_EQ(MIP_GetAutoFixPara(&picture.bitmap, &request, &result), kOk);
+    EXPECT_GT(result.blue, result.red);
+    EXPECT_GT(result.brightness, 0);
+}
+
+TEST(AutoFixAnalysis, TreatsBothYuvLayoutsAlike) {
+    PaddedBitmap planar = photo(kColorYuvPlanar22), nv21 = photo(kColorNv21);
+    for (int p = 1; p < 3; ++p)
+        for (int32_t y = 0; y < 33; ++y)
+            for (int32_t x = 0; x < 36; ++x) {
+                const auto chroma = static_cast<uint8_t>((p == 1 ? 112 : 130) + (x + y) % 5);
+                planar.bitmap.plane[p][y * planar.bitmap.pitch[p] + x] = chroma;
+                nv21.bitmap.plane[p][y * nv21.bitmap.pitch[p] + 2 * x] = chroma;
+            }
+    MIPAutoFixParam request = requestOf(0x7F), same = request;
+    MIPAutoFixResult result = {}, sameResult = {};
+    ASSERT_EQ(MIP_GetAutoFixPara(&planar.bitmap, &request, &result), kOk);
+    ASSERT_EQ(MIP_GetAutoFixPara(&nv21.bitmap, &same, &sameResult), kOk);
+    EXPECT_TRUE(areEqual(request, same));
+    EXPECT_TRUE(areEqual(result, sameResult));
+    EXPECT_GT(result.blue, result.red);
+    EXPECT_GT(result.brightness, 0);
+    // Levels are for packed RGB only.
+    EXPECT_EQ(result.levelsFlag, 1);
+    EXPECT_EQ(result.redGain, 0);
+}
+
+TEST(AutoFixAnalysis, LimitsTheResultOnly) {
+    const PaddedBitmap picture = photo(kColorBgr24);
+    MIPAutoFixParam request = {};
+    request.red = 300;
+    request.blue = -300;
+    request.brightness = -1000;
+    request.whiteLevel = 600;
+    request.blackLevel = -300;
+    request.sharpness = 101;
+    const MIPAutoFixParam before = request;
+    MIPAutoFixResult result = {};
+    ASSERT_EQ(MIP_GetAutoFixPara(&picture.bitmap, &request, &result), kOk);
+    EXPECT_TRUE(areEqual(request, before));
+    const int32_t found[] = {result.red,        result.blue,       result.brightness,
+                             result.whiteLevel, result.blackLevel, result.sharpness};
+    const int32_t expected[] = {100, -100, -100, 511, -256, 100};
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(found[i], expected[i]) << i;
+}
+
+TEST(AutoFixAnalysis, RefusesOthers) {
+    const PaddedBitmap jpeg(kColorYuvPlanar22 | kYuvBt601Full, 8, 8), gray(kColorGray8, 8, 8);
+    const MBITMAP empty = {kColorBgr24, 8, 0, {24, 0, 0}, {}};
+    MIPAutoFixParam request = requestOf(0x7F);
+    const MIPAutoFixParam before = request;
+    MIPAutoFixResult result = {}, untouched = {};
+    EXPECT_EQ(MIP_GetAutoFixPara(&jpeg.bitmap, &request, &result), kUnsupported);
+    EXPECT_EQ(MIP_GetAutoFixPara(&gray.bitmap, &request, &result), kUnsupported);
+    EXPECT_EQ(MIP_GetAutoFixPara(&empty, &request, &result), kBadArgument);
+    EXPECT_EQ(MIP_GetAutoFixPara(nullptr, &request, &result), kBadArgument);
+    EXPECT_TRUE(areEqual(request, before));
+    EXPECT_TRUE(areEqual(result, untouched));
+}
