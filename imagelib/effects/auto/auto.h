@@ -147,6 +147,13 @@ ZEL_EXPORT Result ContrastAdjust_NV21(const MBITMAP* image, uint8_t* const* plan
 // 0x16000777, 0x16001777, 0x37000777, 0x37001777, 0x15000454, 0x15001454, 0x50000811 and 0x70000002.
 ZEL_EXPORT Result MIP_GetAutoFixPara(const MBITMAP* image, MIPAutoFixParam* request, MIPAutoFixResult* result);
 
+// --- Dynamic lighting: a tone curve of 256 bytes that lifts the shadows of RGB and grey pictures
+
+// Key and shadow strength are 0 to 100; less than 9 and 10 have the same effect as these.
+ZEL_EXPORT Result MIP_GetDLightPara(const MBITMAP* image, int32_t key, int32_t shadows, uint8_t* curve);
+// Doesn't check the strengths. Clears the curve of pictures that it can't read.
+ZEL_EXPORT Result MdDL_CreateParam(const MBITMAP* image, int32_t key, int32_t shadows, uint8_t* curve);
+
 // --- Levels, shadows and highlights of packed RGB
 
 // Stretches each channel, in the result and on the plane.
