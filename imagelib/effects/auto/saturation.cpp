@@ -9,6 +9,8 @@ using namespace effects;
 
 namespace {
 
+constexpr int64_t kMostPixels = 1 << 20;  // that the analysis of packed RGB can count
+
 // 65536ths. The upper half serves sums of two channels, whose divisor falls again above a lightness of one half.
 constexpr auto kReciprocals16 = [] {
     std::array<int32_t, 512> table;
@@ -138,21 +140,23 @@ Pixel saturate(const Pixel& rgb, int64_t gain) {
 
 Result GetAutoSaturationPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request, const uint8_t*) {
     if (!image || !plane || !request) return kBadArgument;
+    request->saturation = 0;
     const MBITMAP copy = withPlane(*image, plane);
+    const int64_t pixels = int64_t{copy.width} * copy.height;
+    PixelLayout layout;
+    if (!hasPixels(copy) || pixels > kMostPixels || !isFixableRgb(copy.colorId) ||
+        mbf_GetPixInfo(copy.colorId, &layout))
+        return kOk;
     Bins lumas = {}, saturations = {};
     int64_t colors = 0;
-    PixelLayout layout;
-    if (isFixableRgb(copy.colorId) && mbf_GetPixInfo(copy.colorId, &layout) == kOk) {
-        const auto& roots = halfRoots();
-        forEachRgb(layout, copy, [&](const Pixel& rgb, int) {
-            ++lumas[histogramLuma(rgb)];
-            ++saturations[saturationOf(rgb)];
-            colors += roots[squaredDifferences(rgb) >> 5];
-        });
-    }
-    request->saturation = 0;
-    const int64_t pixels = countOf(lumas);
-    if (!pixels || (colors * ((1 << 20) / pixels)) >> 20 == 0) return kOk;
+    const auto& roots = halfRoots();
+    forEachRgb(layout, copy, [&](const Pixel& rgb, int) {
+        ++lumas[histogramLuma(rgb)];
+        ++saturations[saturationOf(rgb)];
+        colors += roots[squaredDifferences(rgb) >> 5];
+    });
+    // Grey on the whole.
+    if ((colors * (kMostPixels / pixels)) >> 20 == 0) return kOk;
     const int64_t squares = squaresAround(lumas, sumOf(lumas) / pixels);
     request->saturation = changeFor(std::sqrt(static_cast<double>(squares / colors)), saturations);
     return kOk;

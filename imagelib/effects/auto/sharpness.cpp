@@ -14,13 +14,23 @@ constexpr int32_t kBlock = 64;
 template <class Luma>
 void addRow(double* sums, int32_t width, int32_t end, int32_t blockSize, const Luma& luma) {
     // Each column is read once: three of them make a neighbourhood.
-    const auto column = [&](int32_t x) { return luma(0, x) + luma(1, x) + luma(2, x); };
-    int32_t before = column(0), here = column(1);
-    for (int32_t x = 1; x < std::min(end, width - 1); ++x) {
-        const int32_t next = column(x + 1);
-        sums[x / blockSize] += std::abs(luma(1, x) - (before + here + next) / 9);
-        before = here;
-        here = next;
+    struct Column {
+        int32_t sum, centre;
+    };
+    const auto column = [&](int32_t x) {
+        const int32_t centre = luma(1, x);
+        return Column{luma(0, x) + centre + luma(2, x), centre};
+    };
+    Column before = column(0), here = column(1);
+    for (int32_t left = 0; left < end; left += blockSize) {
+        int64_t sum = 0;
+        for (int32_t x = std::max(left, 1); x < std::min(left + blockSize, width - 1); ++x) {
+            const Column next = column(x + 1);
+            sum += std::abs(here.centre - (before.sum + here.sum + next.sum) / 9);
+            before = here;
+            here = next;
+        }
+        sums[left / blockSize] += static_cast<double>(sum);
     }
 }
 
