@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # ./bench.sh [NAME...]
-# Builds and runs the measurements bench/NAME.cpp; without a word, all of them. The one named whole_book has to be asked
-# for, since it installs libvips and ImageMagick.
+# Builds and runs the measurements bench/NAME.cpp; without a word, all of them. Those in bench/beside_vips/ and the one
+# named whole_book have to be asked for, since they install libvips and ImageMagick.
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
@@ -9,7 +9,9 @@ source packages.sh
 install_packages "${library_packages[@]}" "${demo_packages[@]}" "${test_packages[@]}" "${bench_packages[@]}"
 
 names=("$@")
-[[ " $* " != *" whole_book "* ]] || install_packages "${whole_book_packages[@]}"
+for name in "${names[@]}"; do
+    [[ $name != whole_book && ! -e bench/beside_vips/$name.cpp ]] || install_packages "${large_bench_packages[@]}"
+done
 (($#)) || mapfile -t names < <(basename -s .cpp bench/*.cpp)
 cmake --preset normal >/dev/null
 cmake --build build/normal --target fixtures "${names[@]/#/bench_}" >&2

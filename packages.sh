@@ -29,8 +29,8 @@ bench_packages=(
     libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev
 )
 
-# Large ones, for one measurement only.
-whole_book_packages=(libvips-dev imagemagick)
+# Large ones, for measurements that have to be asked for.
+large_bench_packages=(libvips-dev imagemagick)
 
 # install_packages NAME...
 install_packages() {

@@ -1,0 +1,48 @@
+// Measuring photos beside libvips' histogram, on one thread.
+
+#include <vips/vips8>
+
+#include <vector>
+
+#include "bench/measure.h"
+#include "imagelib/effects/auto/auto.h"
+#include "imagelib/pixels/color_id.h"
+
+int main(int, char** arguments) {
+    if (VIPS_INIT(arguments[0])) return 1;
+    vips_concurrency_set(1);
+    vips_cache_set_max(0);
+    constexpr int kWidth = 4000, kHeight = 3000;
+    std::vector<uint8_t> bytes(size_t{kWidth} * kHeight * 3);
+    // Sky above, and a textured ground.
+    for (size_t i = 0; i < bytes.size(); ++i)
+        bytes[i] =
+            static_cast<uint8_t>(i < bytes.size() / 2 ? 150 + i % 3 * 20 + i / 900000 : i * 7 % 61 + i / 977 % 130);
+    const MBITMAP photo = {kColorRgb24, kWidth, kHeight, {kWidth * 3, 0, 0}, {bytes.data(), nullptr, nullptr}};
+
+    const auto peer = [&] {
+        const auto image =
+            vips::VImage::new_from_memory(bytes.data(), bytes.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
+        const auto histogram = image.hist_find();
+        keep(histogram.width());
+    };
+    std::vector<uint32_t> bins(1024);
+    int32_t brightness = 0;
+    report("histograms of 12 megapixels", "vips_hist_find",
+           bestOf(
+               15, [&] { MIP_GetHistogram(&photo, kEffectStretchChannels, bins.data()); }, peer),
+           0.9);
+    report("luma histogram of 12 megapixels", "vips_hist_find",
+           bestOf(
+               15, [&] { GetAutoBrightnessPara_565(&photo, &brightness); }, peer),
+           0.9);
+    const auto fix = [&] {
+        MIPAutoFixParam request = {};
+        MIPAutoFixResult result = {};
+        request.levelsFlag = request.balanceFlag = request.saturationFlag = request.brightnessFlag = 1;
+        request.contrastFlag = request.sharpnessFlag = request.shadows = request.highlights = 1;
+        MIP_GetAutoFixPara(&photo, &request, &result);
+    };
+    report("auto-fix analysis of 12 megapixels", "vips_hist_find", bestOf(5, fix, peer), 15);
+    vips_shutdown();
+}
