@@ -36,6 +36,19 @@ TEST(AutoSaturation, Measures) {
     EXPECT_EQ(request.saturation, 50);
 }
 
+// The more strong colours there are, the less they may grow.
+TEST(AutoSaturation, HoldsBackForStrongColours) {
+    const std::pair<int32_t, int32_t> kCases[] = {{3, 15}, {5, 8}, {9, 4}, {12, 0}};
+    for (const auto& [strongPercent, expected] : kCases) {
+        const FlatPicture picture(kColorBgr24, 100, 40, {40, 40, 50});
+        paint(picture.bitmap, {200, 200, 210}, 50, 100);
+        paint(picture.bitmap, {22, 22, 178}, 0, strongPercent);
+        MIPAutoFixParam request = {};
+        ASSERT_EQ(GetAutoSaturationPara(&picture.bitmap, picture.bitmap.plane[0], &request, nullptr), kOk);
+        EXPECT_EQ(request.saturation, expected) << strongPercent;
+    }
+}
+
 TEST(AutoSaturation, ScalesColours) {
     struct Case {
         int32_t percent;
