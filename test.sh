@@ -11,6 +11,9 @@ install_packages "${library_packages[@]}" "${demo_packages[@]}" "${test_packages
 find . -path ./build -prune -o \( -name '*.cpp' -o -name '*.h' \) -print0 |
     xargs -0 -n 100 -P "$(nproc)" clang-format --dry-run -Werror
 
+# Some tests end a process on purpose, and the emulator chokes on its core file.
+ulimit -c 0
+
 presets=("$@")
 (($#)) || presets=(normal sanitize threads arm)
 for preset in "${presets[@]}"; do

@@ -182,10 +182,15 @@ void forEachMutation(const std::vector<std::vector<uint8_t>>& samples, int count
         lastWords.prepare(seed);
         const double start = processorSeconds();
         check(bytes);
-#ifndef __arm__
-        EXPECT_LT(processorSeconds() - start, 1.0);
+#ifdef __SANITIZE_ADDRESS__
+        constexpr double kLongest = 3;  // everything takes several times as long
 #else
-        (void)start;
+        constexpr double kLongest = 1;
+#endif
+#ifndef __arm__
+        EXPECT_LT(processorSeconds() - start, kLongest);
+#else
+        (void)start, (void)kLongest;
 #endif
         if (testing::Test::HasFailure()) return;  // the next thousand would say the same
     }
