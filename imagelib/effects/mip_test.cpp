@@ -216,9 +216,9 @@ TEST(Mip, ConvertsRectangles) {
 }
 
 TEST(PixelSteps, GiveTheseValues) {
-    const Pixel gray = toRgb(128, {128, 128});
+    const Pixel gray = toRgb(128, Yuv10::terms(128, 128));
     EXPECT_TRUE(gray.c[0] == 128 && gray.c[1] == 128 && gray.c[2] == 128);
-    EXPECT_TRUE(lumaOf(gray) == 128 && uOf(gray) == 128 && vOf(gray) == 128);
+    EXPECT_TRUE(Yuv10::luma(gray) == 128 && Yuv10::u(gray) == 128 && Yuv10::v(gray) == 128);
     EXPECT_TRUE(vignetteWeight(128) == 512 && vignetteWeight(129) == 512);
     EXPECT_TRUE(vignetteWeight(852) > 0 && vignetteWeight(853) == 0 && vignetteWeight(INT32_MAX) == 0);
     const Hsv red = toHsv({{255, 0, 0}}), middle = toHsv({{90, 90, 90}});
@@ -256,9 +256,10 @@ TEST(PixelSteps, ColorsAreTheSameInEveryLayout) {
             EXPECT_EQ(changeColors(
                           layout, band, [](Pixel& rgb, int32_t, int32_t) { std::swap(rgb.c[0], rgb.c[2]); }, decides),
                       kOk);
-            Pixel expected = color == kColorGray8 ? Pixel{{120, 120, 120}} : toRgb(yuv[0], {yuv[1], yuv[2]});
+            Pixel expected =
+                color == kColorGray8 ? Pixel{{120, 120, 120}} : toRgb(yuv[0], Yuv10::terms(yuv[1], yuv[2]));
             std::swap(expected.c[0], expected.c[2]);
-            const int32_t samples[3] = {lumaOf(expected), uOf(expected), vOf(expected)};
+            const int32_t samples[3] = {Yuv10::luma(expected), Yuv10::u(expected), Yuv10::v(expected)};
             const SamplePlanes pixels(layout);
             for (int32_t y = 1; y < 8; ++y)
                 for (int32_t x = 1; x < 10; ++x) {

@@ -3,35 +3,10 @@
 #include <cstring>
 
 #include "imagelib/effects/effect.h"
+#include "imagelib/effects/yuv_colors.h"
 
 // The loops that effects share. Each takes the effect of one pixel as a function; the layout is chosen once for a band.
 namespace effects {
-
-// Samples widened to 8 bits: red, green, blue, or Y, U, V. Grey has the first only.
-struct Pixel {
-    int32_t c[3];
-};
-
-// Comparing is as fast as a table, and right for every value.
-inline int32_t toByte(int32_t value) { return std::clamp(value, 0, 255); }
-
-// --- Colours of 4:2:0 pixels, full-range BT.601 in 10-bit fixed point
-
-// What the chroma adds to each of red, green and blue. Pixels that share their chroma share this.
-struct ChromaTerms {
-    int32_t red, green, blue;
-    ChromaTerms(int32_t u, int32_t v)
-        : red(1436 * v - 183296), green(-352 * u - 731 * v + 139136), blue(1815 * u - 231808) {}
-};
-inline Pixel toRgb(int32_t luma, const ChromaTerms& chroma) {
-    return {{toByte((1024 * luma + chroma.red) >> 10), toByte((1024 * luma + chroma.green) >> 10),
-             toByte((1024 * luma + chroma.blue) >> 10)}};
-}
-inline int32_t lumaOf(const Pixel& rgb) { return toByte((306 * rgb.c[0] + 601 * rgb.c[1] + 117 * rgb.c[2]) >> 10); }
-inline int32_t uOf(const Pixel& rgb) {
-    return toByte(((-173 * rgb.c[0] - 339 * rgb.c[1] + 512 * rgb.c[2]) >> 10) + 128);
-}
-inline int32_t vOf(const Pixel& rgb) { return toByte(((512 * rgb.c[0] - 428 * rgb.c[1] - 83 * rgb.c[2]) >> 10) + 128); }
 
 // --- Vignettes: the sum of a row's and a column's term gives the weight of a pixel, in 512ths.
 inline int32_t vignetteWeight(int32_t distance) {
@@ -52,36 +27,24 @@ inline constexpr auto kReciprocals = [] {
 inline Hsv toHsv(const Pixel& rgb) {
     const auto [red, green, blue] = rgb.c;
     const int32_t most = std::max({red, green, blue}), delta = most - std::min({red, green, blue});
-    Hsv hsv = {0, most ? toByte((delta * kReciprocals[most]) >> 7) : 0, most};
-    if (!delta) return hsv;
-    const int32_t reciprocal = kReciprocals[delta];
+    const int32_t reciprocal = kReciprocals[static_cast<size_t>(delta)];
     const int32_t sixth = most == red     ? (reciprocal * (green - blue)) >> 5
                           : most == green ? ((reciprocal * (blue - red)) >> 5) + 2048
                                           : ((reciprocal * (red - green)) >> 5) + 4096;
-    hsv.hue = (sixth * 60) >> 10;
-    if (hsv.hue < 0) hsv.hue += 360;
-    return hsv;
+    const int32_t hue = (sixth * 60) >> 10;
+    return {hue < 0 ? hue + 360 : hue, toByte((delta * kReciprocals[static_cast<size_t>(most)]) >> 7), most};
 }
+// Choices instead of branches: loops over pixels become vector code.
 inline Pixel fromHsv(const Hsv& hsv) {
     const int32_t v = hsv.value, s = hsv.saturation;
     const int32_t sector = (hsv.hue * 546) >> 15, part = hsv.hue - 60 * sector;
     const int32_t q = (s * part * 546) >> 15;
     const int32_t p = toByte((v * (255 - s)) >> 8), t = toByte((v * (255 - s + q)) >> 8),
                   u = toByte((v * (255 - q)) >> 8);
-    switch (sector) {
-        case 0:
-            return {{v, t, p}};
-        case 1:
-            return {{u, v, p}};
-        case 2:
-            return {{p, v, t}};
-        case 3:
-            return {{p, u, v}};
-        case 4:
-            return {{t, p, v}};
-        default:
-            return {{v, p, u}};
-    }
+    const int32_t red = sector == 0 || sector == 5 ? v : sector == 1 ? u : sector == 4 ? t : p;
+    const int32_t green = sector == 1 || sector == 2 ? v : sector == 0 ? t : sector == 3 ? u : p;
+    const int32_t blue = sector == 3 || sector == 4 ? v : sector == 2 ? t : sector == 5 ? u : p;
+    return {{red, green, blue}};
 }
 
 // --- Single pixels of a layout. Effects get the reader that fits, for neighbours and second pictures.
@@ -221,7 +184,7 @@ Result changePixels(const PixelLayout& layout, const Band& band, const Change& c
 }
 
 // Calls change(pixel, x, y) with red, green and blue, whatever the layout.
-template <class Change>
+template <class Yuv = Yuv10, class Change>
 Result changeColors(const PixelLayout& layout, const Band& band, const Change& change,
                     Decides decides = Decides::First) {
     if (isRgb(layout))
@@ -231,11 +194,11 @@ Result changeColors(const PixelLayout& layout, const Band& band, const Change& c
         return changePixels(layout, band, [&](const auto&, Pixel& pixel, int32_t x, int32_t y) {
             pixel.c[1] = pixel.c[2] = pixel.c[0];
             change(pixel, x, y);
-            pixel.c[0] = lumaOf(pixel);
+            pixel.c[0] = Yuv::luma(pixel);
         });
     if (isPackedYuv(layout)) return kUnsupported;
     forEachCell(cellOf(layout, 2), band.area, [&](const Rect& inside, int32_t row, size_t column) {
-        const ChromaTerms chroma(band.from[1][row][column], band.from[2][row][column]);
+        const ChromaTerms chroma = Yuv::terms(band.from[1][row][column], band.from[2][row][column]);
         Pixel chosen = {};
         for (int32_t y = inside.top; y < inside.bottom; ++y) {
             uint8_t* const to = band.to[0][y];
@@ -243,12 +206,12 @@ Result changeColors(const PixelLayout& layout, const Band& band, const Change& c
             for (int32_t x = inside.left; x < inside.right; ++x) {
                 Pixel pixel = toRgb(from[x], chroma);
                 change(pixel, x, y);
-                to[x] = static_cast<uint8_t>(lumaOf(pixel));
+                to[x] = static_cast<uint8_t>(Yuv::luma(pixel));
                 if (decides == Decides::Last || (x == inside.left && y == inside.top)) chosen = pixel;
             }
         }
-        band.to[1][row][column] = static_cast<uint8_t>(uOf(chosen));
-        band.to[2][row][column] = static_cast<uint8_t>(vOf(chosen));
+        band.to[1][row][column] = static_cast<uint8_t>(Yuv::u(chosen));
+        band.to[2][row][column] = static_cast<uint8_t>(Yuv::v(chosen));
     });
     return kOk;
 }

@@ -25,6 +25,14 @@ inline bool isSemiPlanar(const PixelLayout& layout) { return layout.layoutKind =
 inline bool isPackedYuv(const PixelLayout& layout) { return layout.layoutKind == kKindPackedYuv; }
 inline bool isPlanar(const PixelLayout& layout) { return layout.planeCount == 3 && !isSemiPlanar(layout); }
 
+// Three or four bytes in the two common orders, blue first or red first.
+inline bool is24Bit(const PixelLayout& layout) {
+    return layout.colorId == kColorBgr24 || layout.colorId == kColorRgb24;
+}
+inline bool is32Bit(const PixelLayout& layout) {
+    return layout.colorId == kColorBgra32 || layout.colorId == kColorRgba32;
+}
+
 // All samples are whole bytes.
 inline bool hasByteSamples(const PixelLayout& layout) {
     return !isRgb(layout) ||
