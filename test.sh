@@ -23,5 +23,6 @@ done
 if ((!$#)); then
     # Pictures must not depend on the processor: C++ loops on one, generated code on the other.
     diff build/normal/conversions.txt build/arm/conversions.txt
+    diff build/normal/effects.txt build/arm/effects.txt
     ./demo.sh
 fi

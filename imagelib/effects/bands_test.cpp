@@ -2,9 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "imagelib/effects/context.h"
 #include "imagelib/effects/pixel_drivers.h"
-#include "testing/padded_bitmap.h"
+#include "imagelib/effects/test_effects.h"
 
 using namespace effects;
 
@@ -19,20 +18,19 @@ struct MeanRecord {
 };
 
 struct MeanState : EffectState {
-    int32_t margin = 0;
+    MeanRecord record;
 };
 
 Result setUpMean(Stage& stage, void* record) {
-    auto* const state = new MeanState;
-    state->margin = static_cast<MeanRecord*>(record)->margin;
-    stage.state.reset(state);
+    MeanState* state;
+    ZEL_TRY(makeState(stage, record, &state));
     if (!isRgb(stage.layout)) stage.chroma = PlaneRule::Copied;
     return kOk;
 }
 
 Result mean(Stage& stage, const Band& band) {
     // The window's corners and middles say as much as all of it, in a fraction of the time.
-    const int32_t margin = static_cast<MeanState&>(*stage.state).margin;
+    const int32_t margin = static_cast<MeanState&>(*stage.state).record.margin;
     return changePixels(stage.layout, band, [&](const auto& pixels, Pixel& pixel, int32_t x, int32_t y) {
         Pixel sum = {};
         for (int32_t dy = -margin; dy <= margin; dy += margin)
@@ -98,7 +96,7 @@ std::span<const Effect> testEffects() {
         {.id = kMean,
          .recordSize = sizeof(MeanRecord),
          .setUp = setUpMean,
-         .window = [](const Stage& s) { return Window::around(static_cast<const MeanState&>(*s.state).margin); },
+         .window = [](const Stage& s) { return Window::around(static_cast<const MeanState&>(*s.state).record.margin); },
          .slow = mean},
         {.id = kLumaOnly, .recordSize = sizeof(int32_t), .setUp = setUpLumaOnly, .slow = invertLuma},
         {.id = kCount, .accepts = isGray, .setUp = setUpCount, .slow = count},
@@ -125,11 +123,6 @@ struct Handle {
     ~Handle() { MIPDestroy(handle); }
     MIPHandle handle = nullptr;
 };
-
-MIPPlanes planesAt(const PaddedBitmap& picture, int64_t x, int64_t y) {
-    const Planes moved = planesOf(picture.bitmap).at(picture.layout, x, y);
-    return {{moved.plane[0], moved.plane[1], moved.plane[2]}, {moved.pitch[0], moved.pitch[1], moved.pitch[2]}};
-}
 
 // Runs an area in bands of so many lines, and puts together what they give. In place, a band's output overwrites its
 // own input; the last one needs room for what was held back, which is why these pictures are taller than they say.

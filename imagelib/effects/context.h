@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "imagelib/effects/bands.h"
 
 // What a handle points to: one run for each effect, or for each chain of look-ups.
@@ -19,6 +21,9 @@ struct MIPContext {
 namespace effects {
 
 EffectList allEffects();
+
+// Every handle takes the next number as its seed. Tests set it, to get the same picture again.
+extern std::atomic<uint32_t> handlesMade;
 
 Result MIPCreateIn(EffectList effects, const MBITMAP* destination, const MBITMAP* source, const MBITMAP* picture,
                    const MBITMAP* mask, const MIPEffectList* list, MIPHandle* handle);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <memory>
+#include <new>
 #include <optional>
 #include <span>
 
@@ -89,6 +91,23 @@ struct Stage {
     void lookUpLast(const ChannelTables& tables);
 };
 
+// The caller's record may be unaligned, and is never written.
+template <class Record>
+Record copyOf(const void* record) {
+    Record copy;
+    std::memcpy(&copy, record, sizeof copy);
+    return copy;
+}
+// Makes the effect's state. A member `record` of it begins as a copy of the caller's.
+template <class State>
+Result makeState(Stage& stage, const void* record, State** made) {
+    *made = new (std::nothrow) State;
+    if (!*made) return kNoMemory;
+    stage.state.reset(*made);
+    if constexpr (requires { (*made)->record; }) (*made)->record = copyOf<decltype(State::record)>(record);
+    return kOk;
+}
+
 // 3 means that nothing was written, and the next kernel is asked.
 using Kernel = Result (*)(Stage&, const Band&);
 struct FastKernel {
@@ -106,7 +125,7 @@ struct Effect {
     uint32_t recordSize = kNoRecord;
     bool takesPackedYuv = false;
     bool (*accepts)(const PixelLayout&) = nullptr;  // null: all others
-    // May limit the values in the caller's record. Answers 2 or 4.
+    // Answers 2 or 4. Merges alone write to the caller's record.
     Result (*setUp)(Stage&, void* record) = nullptr;
     Window (*window)(const Stage&) = nullptr;  // null: reads only the pixel itself
     std::span<const FastKernel> fast = {};     // asked in turn, if they take the layout

@@ -1,7 +1,7 @@
-#include <atomic>
 #include <cstring>
 #include <new>
 
+#include "imagelib/effects/colour/colour.h"
 #include "imagelib/effects/context.h"
 #include "imagelib/effects/merge.h"
 #include "platform/platform.h"
@@ -14,6 +14,8 @@ namespace {
 // Every family of effects has a line here.
 constexpr EffectFamily kFamilies[] = {
     mergeEffects,
+    lookupEffects,
+    toneCurveEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {
@@ -83,6 +85,8 @@ constexpr PixelLayout kMaskLayout = {kColorGray8, kKindGray, {1}, {1}, {1}, 1, 8
 
 }  // namespace
 
+std::atomic<uint32_t> handlesMade = 0;
+
 EffectList allEffects() { return kFamilies; }
 
 const Effect* findEffect(EffectList effects, uint32_t id) {
@@ -121,8 +125,7 @@ Result MIPCreateIn(EffectList effects, const MBITMAP* destination, const MBITMAP
     if (picture) context->picture = {picture->width, picture->height};
     if (mask) context->mask = {mask->width, mask->height};
 
-    static std::atomic<uint32_t> handles = 0;
-    const uint32_t seed = ++handles;
+    const uint32_t seed = ++handlesMade;
     for (uint32_t i = 0; i < runs; ++i) {
         Stage& stage = context->run(i).stage;
         stage.layout = layout;

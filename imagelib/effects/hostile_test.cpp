@@ -5,7 +5,7 @@
 #include <numeric>
 #include <random>
 
-#include "imagelib/effects/context.h"
+#include "imagelib/effects/test_effects.h"
 #include "imagelib/pixels/color_id.h"
 #include "testing/guard.h"
 #include "testing/mutate.h"
@@ -106,6 +106,15 @@ int32_t anyPlace(std::mt19937& random) {
     return static_cast<int32_t>(random() % 50) - 20;
 }
 
+// What the effect expects, with other numbers in it.
+SampleRecord anyRecord(uint32_t id, std::mt19937& random) {
+    std::vector<SampleRecord> fitting;
+    for (const SampleRecord& record : sampleRecords())
+        if (record.effect == id) fitting.push_back(record);
+    if (fitting.empty()) fitting.push_back({id, std::vector<uint8_t>(8)});
+    return changed(fitting[random() % fitting.size()], random);
+}
+
 void tryAnything(std::mt19937& random) {
     const uint32_t color = anyColor(random), id = anyEffect(random);
     const Size size = anySize(random), pictureSize = anySize(random), maskSize = anySize(random);
@@ -118,12 +127,10 @@ void tryAnything(std::mt19937& random) {
     const MBITMAP weights = {maskColor, maskSize.width, maskSize.height, {}, {}};
     const bool hasPicture = random() % 4, hasMask = random() % 2;
 
-    const Effect* const effect = findEffect(allEffects(), id);
-    const uint32_t recordSize = effect && effect->recordSize != kNoRecord ? effect->recordSize : 8;
-    std::vector<int32_t> record(recordSize / 4 + 1);
-    for (int32_t& word : record) word = anyPlace(random);
-    MIPEffect effects[2] = {{id, seldom(random) ? nullptr : record.data(), recordSize + seldom(random)},
-                            {anyEffect(random), record.data(), recordSize}};
+    SampleRecord record = anyRecord(id, random), nextRecord = anyRecord(anyEffect(random), random);
+    MIPEffect effects[2] = {record.given(), nextRecord.given()};
+    if (seldom(random)) effects[0].param = nullptr;
+    if (seldom(random)) ++effects[0].paramSize;
     const MIPEffectList list = {effects, seldom(random) ? static_cast<uint32_t>(random() % 3) : 1, 0};
 
     MIPHandle const nobody = reinterpret_cast<MIPHandle>(&random);

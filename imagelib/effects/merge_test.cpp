@@ -3,10 +3,9 @@
 #include <cmath>
 #include <optional>
 
-#include "imagelib/effects/mip.h"
+#include "imagelib/effects/test_effects.h"
 #include "imagelib/pixels/color_id.h"
 #include "testing/compare.h"
-#include "testing/padded_bitmap.h"
 
 namespace {
 
@@ -14,11 +13,6 @@ constexpr uint32_t kColors[] = {kColorRgb565,      kColorBgr565,      kColorBgr2
                                 kColorBgra32,      kColorRgba32,      kColorArgb32,      kColorRgbx32,
                                 kColorGray8,       kColorYuvPlanar11, kColorYuvPlanar21, kColorYuvPlanar22,
                                 kColorYuvPlanar41, kColorYuvPlanar24, kColorNv21,        kColorRgb555};
-
-MIPPlanes planesAt(const PaddedBitmap& picture, int64_t x, int64_t y) {
-    const Planes moved = planesOf(picture.bitmap).at(picture.layout, x, y);
-    return {{moved.plane[0], moved.plane[1], moved.plane[2]}, {moved.pitch[0], moved.pitch[1], moved.pitch[2]}};
-}
 
 struct Point {
     int32_t x, y;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/effects/colour/records.h"
 #include "imagelib/pixels/mbitmap.h"
 #include "platform/export.h"
 #include "platform/result.h"
@@ -9,7 +10,7 @@
 
 struct MIPEffect {
     uint32_t id;  // a multiple of 0x100
-    void* param;  // the effect's own record; it comes back with its values limited
+    void* param;  // the effect's own record. It is read during creation only; merges write back their limited opacity
     uint32_t paramSize;
 };
 

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "imagelib/effects/test_effects.h"
+
+using Color = std::array<uint8_t, 3>;
+
+// What a list of effects makes of one pixel.
+inline Color changedBy(std::vector<SampleRecord> records, Color pixel, uint32_t color = kColorRgb24) {
+    std::vector<MIPEffect> effects;
+    for (SampleRecord& record : records) effects.push_back(record.given());
+    const MIPEffectList list = {effects.data(), static_cast<uint32_t>(effects.size()), 0};
+    const MBITMAP bitmap = {color, 1, 1, {}, {}};
+    MIPHandle handle = nullptr;
+    EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
+    MIPPlanes planes = {{pixel.data()}, {3}};
+    if (color != kColorRgb24) planes = {{pixel.data(), pixel.data() + 1, pixel.data() + 2}, {1, 1, 1}};
+    if (color == kColorNv21) planes = {{pixel.data(), pixel.data() + 2, pixel.data() + 1}, {1, 2, 2}};
+    EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kOk);
+    MIPDestroy(handle);
+    return pixel;
+}
