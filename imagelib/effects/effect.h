@@ -62,7 +62,8 @@ struct Window {
     bool isPoint() const { return !above && !below && !left && !right; }
 };
 
-using ChannelTables = std::array<std::array<uint8_t, 256>, 3>;
+using Table = std::array<uint8_t, 256>;
+using ChannelTables = std::array<Table, 3>;
 
 // What the engine does with planes that an effect leaves alone.
 enum class PlaneRule : uint8_t { Written, Copied, Filled };

@@ -154,7 +154,8 @@ TEST(EveryEffect, GivesTheSameInBands) {
 
 TEST(EveryEffect, SeesTheSameColoursInBothOrders) {
     forEachTrial([](Trial& trial) {
-        if (trial.color != kColorRgb24) return;
+        constexpr uint32_t kWave = 0x4E00;  // weighs bytes, not colours
+        if (trial.color != kColorRgb24 || trial.record.effect == kWave) return;
         const auto exchanged = [&](const PaddedBitmap& picture, uint32_t color) {
             PaddedBitmap other(color, trial.size.width, trial.size.height);
             for (int32_t y = 0; y < trial.size.height; ++y)

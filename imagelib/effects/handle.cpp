@@ -16,6 +16,7 @@ constexpr EffectFamily kFamilies[] = {
     mergeEffects,
     lookupEffects,
     toneCurveEffects,
+    monochromeEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

@@ -85,8 +85,7 @@ template <class Yuv>
 
 template <class Yuv>
 [[gnu::always_inline]] inline void toLuma(const PixelRow& row, Byte* __restrict luma) {
-    for (int32_t i = 0; i < row.count; ++i)
-        luma[i] = static_cast<Byte>(Yuv::luma({{row.c[0][i], row.c[1][i], row.c[2][i]}}));
+    for (int32_t i = 0; i < row.count; ++i) luma[i] = static_cast<Byte>(Yuv::luma(row.at(i)));
 }
 
 }  // namespace

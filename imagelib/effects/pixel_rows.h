@@ -12,6 +12,8 @@ struct PixelRow {
     alignas(32) uint8_t c[3][kMost];   // red, green and blue, or luma alone
     alignas(32) uint8_t other[kMost];  // a fourth byte, which comes back as it was
     int32_t count, x, y;
+
+    Pixel at(int32_t i) const { return {{c[0][i], c[1][i], c[2][i]}}; }
 };
 
 // Splits packed pixels and joins them again.
@@ -85,7 +87,7 @@ Result changeColorRows(const PixelLayout& layout, const Band& band, const Change
                 if (row.y != first) continue;
                 for (int32_t i = 0; i < row.count; i += 2 - (row.x + i) % 2) {
                     const size_t column = static_cast<size_t>((row.x + i) / 2) * step;
-                    const Pixel rgb = {{row.c[0][i], row.c[1][i], row.c[2][i]}};
+                    const Pixel rgb = row.at(i);
                     band.to[1][line][column] = static_cast<uint8_t>(Yuv::u(rgb));
                     band.to[2][line][column] = static_cast<uint8_t>(Yuv::v(rgb));
                 }

@@ -19,7 +19,7 @@ Result lookUp(const Stage& stage, const Band& band) {
 template <size_t Bytes>
 void lookUpBytes(const PixelLayout& layout, const ChannelTables& tables, const Band& band) {
     static constexpr auto kSame = [] {
-        std::array<uint8_t, 256> table{};
+        Table table{};
         for (size_t i = 0; i < 256; ++i) table[i] = static_cast<uint8_t>(i);
         return table;
     }();
@@ -39,8 +39,7 @@ void lookUpBytes(const PixelLayout& layout, const ChannelTables& tables, const B
     }
 }
 
-void lookUpPlane(const Cell& cell, const std::array<uint8_t, 256>& table, const Rect& area, const Rows& to,
-                 const Rows& from) {
+void lookUpPlane(const Cell& cell, const Table& table, const Rect& area, const Rows& to, const Rows& from) {
     const auto step = static_cast<size_t>(cell.bytes);
     const size_t begin = static_cast<size_t>(cell.firstColumn(area.left)) * step,
                  end = static_cast<size_t>(cell.endColumn(area.right)) * step;

@@ -71,6 +71,15 @@ inline std::vector<SampleRecord> sampleRecords() {
         sample(0x7100, MIPNewBrightnessContrastParam{-110, -80}),
         sample(0x7200, MIPExposureParam{1}),
         sample(0x7200, MIPExposureParam{-2.5}),
+
+        {0x1700},
+        {0x1900},
+        {0x2700},
+        {0x2800},
+        {0x2F00},
+        {0x3D00},
+        {0x4E00},
+        sample(0x5800, MIPSingleColorParam{{10, 60, 120}, {250, 220, 90}, 200}),
     };
 }
 

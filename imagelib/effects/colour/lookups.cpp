@@ -6,8 +6,6 @@ namespace effects {
 
 namespace {
 
-using Table = std::array<uint8_t, 256>;
-
 template <class Value>
 Table tableOf(const Value& value) {
     Table table;

@@ -6,7 +6,7 @@
 
 using Color = std::array<uint8_t, 3>;
 
-// What a list of effects makes of one pixel.
+// What a list of effects makes of one pixel: red, green and blue, or Y, U and V.
 inline Color changedBy(std::vector<SampleRecord> records, Color pixel, uint32_t color = kColorRgb24) {
     std::vector<MIPEffect> effects;
     for (SampleRecord& record : records) effects.push_back(record.given());
@@ -16,8 +16,10 @@ inline Color changedBy(std::vector<SampleRecord> records, Color pixel, uint32_t 
     EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
     MIPPlanes planes = {{pixel.data()}, {3}};
     if (color != kColorRgb24) planes = {{pixel.data(), pixel.data() + 1, pixel.data() + 2}, {1, 1, 1}};
+    if (color == kColorNv21) std::swap(pixel[1], pixel[2]);
     if (color == kColorNv21) planes = {{pixel.data(), pixel.data() + 2, pixel.data() + 1}, {1, 2, 2}};
     EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kOk);
     MIPDestroy(handle);
+    if (color == kColorNv21) std::swap(pixel[1], pixel[2]);
     return pixel;
 }

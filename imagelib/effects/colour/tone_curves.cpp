@@ -9,8 +9,6 @@ namespace effects {
 
 namespace {
 
-using Table = std::array<uint8_t, 256>;
-
 bool hasRgbBytes(const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); }
 
 // Each channel has a curve of its own, and the first one goes over all of them. The caller gets copies of all four.
@@ -157,7 +155,7 @@ Result setUpExposure(Stage& stage, void* record) {
 
 ZEL_WIDE void expose(PixelRow& row, const uint8_t* values, int32_t strength) {
     for (int32_t i = 0; i < row.count; ++i) {
-        Hsv hsv = toHsv({{row.c[0][i], row.c[1][i], row.c[2][i]}});
+        Hsv hsv = toHsv(row.at(i));
         const int32_t middle = hsv.value <= 128 ? hsv.value : 255 - hsv.value;
         const int32_t saturation = hsv.saturation - ((strength * middle) >> 10);
         hsv.saturation = toByte(saturation);

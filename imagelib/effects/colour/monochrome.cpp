@@ -1,0 +1,273 @@
+#include <cmath>
+
+#include "imagelib/effects/colour/colour.h"
+#include "imagelib/effects/colour/luma.h"
+#include "imagelib/effects/colour/monochrome_tables.h"
+#include "imagelib/effects/pixel_rows.h"
+#include "imagelib/pixels/wide_registers.h"
+
+namespace effects {
+
+namespace {
+
+void fillChroma(Stage& stage, uint8_t u = 0x80, uint8_t v = 0x80) {
+    if (isRgb(stage.layout)) return;
+    stage.chroma = PlaneRule::Filled;
+    stage.fillU = u;
+    stage.fillV = v;
+}
+
+// --- Grey, and its negative
+
+ZEL_WIDE void makeGray(PixelRow& row, uint8_t flip) {
+    for (int32_t i = 0; i < row.count; ++i)
+        row.c[0][i] = row.c[1][i] = row.c[2][i] = static_cast<uint8_t>(luma15(row.at(i)) ^ flip);
+}
+
+Result setUpGray(Stage& stage, void*) {
+    fillChroma(stage);
+    if (!isRgb(stage.layout)) stage.luma = PlaneRule::Copied;
+    return kOk;
+}
+Result gray(Stage& stage, const Band& band) {
+    if (!isRgb(stage.layout)) return kOk;  // the planes are copied and filled
+    return changeColorRows(stage.layout, band, [](PixelRow& row) { makeGray(row, 0); });
+}
+
+Result setUpGrayNegative(Stage& stage, void*) {
+    fillChroma(stage);
+    return kOk;
+}
+Result grayNegative(Stage& stage, const Band& band) {
+    if (isRgb(stage.layout)) return changeColorRows(stage.layout, band, [](PixelRow& row) { makeGray(row, 255); });
+    return changeLumaRows(stage.layout, band, [](PixelRow& row) {
+        for (int32_t i = 0; i < row.count; ++i) row.c[0][i] ^= 255;
+    });
+}
+
+// --- Sepia
+
+ZEL_WIDE void makeSepia(PixelRow& row) {
+    for (int32_t i = 0; i < row.count; ++i) {
+        const uint8_t red = row.c[0][i], green = row.c[1][i], blue = row.c[2][i];
+        const uint8_t most = std::max(std::max(red, green), blue), least = std::min(std::min(red, green), blue);
+        row.c[0][i] = most;
+        row.c[1][i] = static_cast<uint8_t>((197 * least + 59 * most) >> 8);
+        row.c[2][i] = least;
+    }
+}
+
+Result sepia(Stage& stage, const Band& band) {
+    const PixelLayout& layout = stage.layout;
+    if (isRgb(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
+        layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full))
+        return changeColorRows(layout, band, makeSepia);
+    // Callers have always got such pictures back as they were.
+    return changePixels(layout, band, [](const auto&, Pixel&, int32_t, int32_t) {});
+}
+
+// --- Old photo
+
+Result oldPhoto(Stage& stage, const Band& band) {
+    if (isRgb(stage.layout))
+        return changeColorRows(stage.layout, band, [](PixelRow& row) {
+            for (int32_t i = 0; i < row.count; ++i) {
+                const auto [least, most] = std::minmax({row.c[0][i], row.c[1][i], row.c[2][i]});
+                const auto lightness = static_cast<size_t>((least + most) / 2);
+                for (int k = 0; k < 3; ++k) row.c[k][i] = kOldPhotoColors.c[k][lightness];
+            }
+        });
+    return changePixels(stage.layout, band, [](const auto&, Pixel& pixel, int32_t, int32_t) {
+        const OldPhotoYuv& tables = kOldPhotoYuv;
+        const int32_t chroma =
+            (tables.u[static_cast<size_t>(pixel.c[1])] + tables.v[static_cast<size_t>(pixel.c[2])]) >> 7;
+        const uint8_t tone = tables.tone[static_cast<size_t>(toByte(pixel.c[0] + chroma - 89))];
+        for (int k = 0; k < 3; ++k) pixel.c[k] = tables.c[k][tone];
+    });
+}
+
+// --- Moonlight
+
+constexpr int32_t kDusk = 35;
+
+Result setUpMoonlight(Stage& stage, void*) {
+    fillChroma(stage, 0x93, 0x6E);
+    return kOk;
+}
+
+ZEL_WIDE void makeMoonlit(PixelRow& row) {
+    for (int32_t i = 0; i < row.count; ++i) {
+        const int32_t light = toByte(lumaOfParts(row.at(i)) - kDusk);
+        row.c[0][i] = static_cast<uint8_t>(toByte(light - 24));
+        row.c[1][i] = static_cast<uint8_t>(toByte(light + 6));
+        row.c[2][i] = static_cast<uint8_t>(toByte(light + 34));
+    }
+}
+
+Result moonlight(Stage& stage, const Band& band) {
+    if (isRgb(stage.layout)) return changeColorRows(stage.layout, band, makeMoonlit);
+    return changeLumaRows(stage.layout, band, [](PixelRow& row) {
+        for (int32_t i = 0; i < row.count; ++i) row.c[0][i] = static_cast<uint8_t>(toByte(row.c[0][i] - kDusk));
+    });
+}
+
+// --- Fire light
+
+Result fireLight(Stage& stage, const Band& band) {
+    return changeColorRows(stage.layout, band, [](PixelRow& row) {
+        const auto& part = kFireLight.part;
+        for (int32_t i = 0; i < row.count; ++i) {
+            const auto light = static_cast<size_t>(part[0][row.c[0][i]] + part[1][row.c[1][i]] + part[2][row.c[2][i]]);
+            for (int k = 0; k < 3; ++k) row.c[k][i] = kFireLight.c[k][light];
+        }
+    });
+}
+
+// --- Wave: four waves of green over the range of brightness
+
+struct WaveState : EffectState {
+    Table wave;
+};
+
+Result setUpWave(Stage& stage, void* record) {
+    WaveState* state;
+    ZEL_TRY(makeState(stage, record, &state));
+    for (int32_t i = 0; i < 256; ++i)
+        state->wave[static_cast<size_t>(i)] = static_cast<uint8_t>(std::sin(i * 0.0981746875 - 1.570795) * 31.0 + 73.0);
+    return kOk;
+}
+
+// 24-bit pixels are weighed by the order of their bytes, so the two orders differ. All others go by colours.
+Result wave(Stage& stage, const Band& band) {
+    const Table& table = static_cast<const WaveState&>(*stage.state).wave;
+    const bool isRedLast = stage.layout.colorId == kColorRgb24;
+    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
+        for (int32_t i = 0; i < row.count; ++i) {
+            Pixel waves = {{table[row.c[0][i]], table[row.c[1][i]], table[row.c[2][i]]}};
+            if (isRedLast) std::swap(waves.c[0], waves.c[2]);
+            const int32_t light = toByte((is24Bit(stage.layout) ? luma15(waves) : lumaOfParts(waves)) - 10);
+            row.c[0][i] = row.c[2][i] = static_cast<uint8_t>(toByte(light - 47));
+            row.c[1][i] = static_cast<uint8_t>(light + 32);
+        }
+    });
+}
+
+// --- Single colour: shades between two colours
+
+struct SingleColorState : EffectState {
+    MIPSingleColorParam record;
+    Table c[3];
+};
+
+Result setUpSingleColor(Stage& stage, void* record) {
+    SingleColorState* state;
+    ZEL_TRY(makeState(stage, record, &state));
+    const MIPSingleColorParam& param = state->record;
+    const int32_t strength = param.strength;
+    for (size_t k = 0; k < 3; ++k)
+        for (int32_t i = 0; i < 256; ++i) {
+            const int32_t shade = param.dark[k] + (((param.light[k] - param.dark[k]) * i) >> 8);
+            int32_t value;
+            if (k && !isRgb(stage.layout))
+                value = ((strength * std::min(i, 255 - i) * (shade - 128)) >> 15) + 128;
+            else if (i < 128)
+                value = ((255 - strength) * i + ((strength * i * shade) >> 7)) >> 8;
+            else
+                value = (255 * i + ((strength * (255 - i) * (shade - 128)) >> 7)) >> 8;
+            state->c[k][static_cast<size_t>(i)] = static_cast<uint8_t>(value);
+        }
+    return kOk;
+}
+
+Result singleColor(Stage& stage, const Band& band) {
+    const auto& tables = static_cast<const SingleColorState&>(*stage.state).c;
+    const auto brightness = [](const Pixel& rgb) { return static_cast<size_t>(Yuv8::luma(rgb)); };
+    if (isRgb(stage.layout))
+        return changeColorRows(stage.layout, band, [&](PixelRow& row) {
+            for (int32_t i = 0; i < row.count; ++i) {
+                const size_t light = brightness(row.at(i));
+                for (int k = 0; k < 3; ++k) row.c[k][i] = tables[k][light];
+            }
+        });
+    return changePixels(
+        stage.layout, band,
+        [&](const auto&, Pixel& pixel, int32_t, int32_t) {
+            const auto light = static_cast<size_t>(pixel.c[0]);
+            for (int k = 0; k < 3; ++k) pixel.c[k] = tables[k][light];
+        },
+        Decides::First);
+}
+
+// The low bits of red and green are the next field's high ones, and count.
+Result singleColor565(Stage& stage, const Band& band) {
+    const auto& tables = static_cast<const SingleColorState&>(*stage.state).c;
+    for (int32_t y = band.area.top; y < band.area.bottom; ++y)
+        for (int32_t x = band.area.left; x < band.area.right; ++x) {
+            const size_t at = static_cast<size_t>(x) * 2;
+            uint16_t word;
+            std::memcpy(&word, band.from[0][y] + at, 2);
+            const auto light = static_cast<size_t>(Yuv8::luma({{word >> 8, word >> 3 & 255, word << 3 & 255}}));
+            word =
+                static_cast<uint16_t>(tables[0][light] >> 3 << 11 | tables[1][light] >> 2 << 5 | tables[2][light] >> 3);
+            std::memcpy(band.to[0][y] + at, &word, 2);
+        }
+    return kOk;
+}
+constexpr FastKernel kSingleColorKernels[] = {
+    {[](const PixelLayout& layout) { return layout.colorId == kColorRgb565; }, singleColor565}};
+
+}  // namespace
+
+std::span<const Effect> monochromeEffects() {
+    static constexpr Effect kEffects[] = {
+        {.id = 0x1700,
+         .setUp = setUpGray,
+         .slow = gray,
+         .forRgb = true,
+         .forYuv = true,
+         .forGray = true,
+         .keepsArea = true},
+        {.id = 0x1900, .slow = sepia, .keepsArea = true},
+        {.id = 0x2700,
+         .accepts = [](const PixelLayout& layout) { return !isGray(layout); },
+         .slow = oldPhoto,
+         .forRgb = true,
+         .forYuv = true,
+         .keepsArea = true},
+        {.id = 0x2800,
+         .setUp = setUpGrayNegative,
+         .slow = grayNegative,
+         .forRgb = true,
+         .forYuv = true,
+         .forGray = true,
+         .keepsArea = true},
+        {.id = 0x2F00,
+         .setUp = setUpMoonlight,
+         .slow = moonlight,
+         .forRgb = true,
+         .forYuv = true,
+         .forGray = true,
+         .keepsArea = true},
+        {.id = 0x3D00, .accepts = isRgb, .slow = fireLight, .forRgb = true, .keepsArea = true},
+        {.id = 0x4E00,
+         .accepts = isRgb,
+         .setUp = setUpWave,
+         .slow = wave,
+         .forRgb = true,
+         .forYuv = true,
+         .forGray = true},
+        {.id = 0x5800,
+         .recordSize = sizeof(MIPSingleColorParam),
+         .accepts =
+             [](const PixelLayout& layout) {
+                 return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorRgb565 ||
+                        layout.colorId == kColorYuvPlanar22;
+             },
+         .setUp = setUpSingleColor,
+         .fast = kSingleColorKernels,
+         .slow = singleColor},
+    };
+    return kEffects;
+}
+
+}  // namespace effects
