@@ -13,10 +13,7 @@ namespace {
 
 // Every family of effects has a line here.
 constexpr EffectFamily kFamilies[] = {
-    mergeEffects,
-    lookupEffects,
-    toneCurveEffects,
-    monochromeEffects,
+    mergeEffects, lookupEffects, toneCurveEffects, highlightEffects, monochromeEffects, hueEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

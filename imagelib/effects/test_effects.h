@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstring>
 #include <random>
 #include <span>
@@ -49,6 +50,7 @@ inline std::vector<SampleRecord> sampleRecords() {
         curvePointers.push_back(i * kCurve + kPointer);
         curvePointers.push_back(i * kCurve + 2 * kPointer);
     }
+    static uint8_t output[256];
     return {
         sample(0x1100, MIPMergeParam{60, {}}),
         sample(0x1200, MIPMergeParam{60, {200, 10, 77, 0}}),
@@ -72,6 +74,10 @@ inline std::vector<SampleRecord> sampleRecords() {
         sample(0x7200, MIPExposureParam{1}),
         sample(0x7200, MIPExposureParam{-2.5}),
 
+        sample(0x4A00, MIPHighlightsParam{-40, 50, -30, 60}),
+        sample(0x7500, MIPTonalRangesParam{50, 40, 30, 20, {}, output}, {offsetof(MIPTonalRangesParam, output)}),
+        sample(0x7500, MIPTonalRangesParam{-50, -40, -30, -90, {}, output}, {offsetof(MIPTonalRangesParam, output)}),
+
         {0x1700},
         {0x1900},
         {0x2700},
@@ -80,6 +86,12 @@ inline std::vector<SampleRecord> sampleRecords() {
         {0x3D00},
         {0x4E00},
         sample(0x5800, MIPSingleColorParam{{10, 60, 120}, {250, 220, 90}, 200}),
+
+        sample(0x1400, MIPHueSaturationParam{70, 40}),
+        sample(0x1400, MIPHueSaturationParam{-150, -60}),
+        {0x2E00},
+        {0x3300},
+        {0x3C00},
     };
 }
 

@@ -9,7 +9,14 @@ namespace effects {
 std::span<const Effect> lookupEffects();
 // Levels, curves, brightness and exposure.
 std::span<const Effect> toneCurveEffects();
+// Curves for parts of the tonal range.
+std::span<const Effect> highlightEffects();
 // Shades of one colour, or of few.
 std::span<const Effect> monochromeEffects();
+// Turned hues, and tints.
+std::span<const Effect> hueEffects();
+
+// Layouts of the newer effects for packed colours.
+inline bool hasRgbBytes(const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); }
 
 }  // namespace effects

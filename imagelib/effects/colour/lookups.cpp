@@ -200,10 +200,7 @@ std::span<const Effect> lookupEffects() {
          .setUp = setUpCurves,
          .slow = stretchFixed,
          .forRgb = true},
-        {.id = 0x7600,
-         .recordSize = sizeof(MIPChannelGainsParam),
-         .accepts = [](const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); },
-         .setUp = setUpGains},
+        {.id = 0x7600, .recordSize = sizeof(MIPChannelGainsParam), .accepts = hasRgbBytes, .setUp = setUpGains},
     };
     return kEffects;
 }

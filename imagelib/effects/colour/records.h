@@ -66,6 +66,22 @@ struct MIPExposureParam {  // 0x7200
 };
 static_assert(sizeof(MIPExposureParam) == 8);
 
+// --- Parts of the tonal range. All amounts are -100 to 100.
+
+struct MIPHighlightsParam {  // 0x4A00
+    int32_t lights, brightness, softness, shadows;
+};
+static_assert(sizeof(MIPHighlightsParam) == 16);
+
+struct MIPTonalRangesParam {  // 0x7500
+    int32_t highlights;       // the upper half
+    int32_t shadows;          // the lower half
+    int32_t lights, darks;    // all, but one end more than the other
+    int32_t ignored[3];
+    uint8_t* output;  // gets 256 values of the curve, smoothed for display; may be null
+};
+static_assert(sizeof(MIPTonalRangesParam) == (sizeof(void*) == 8 ? 40 : 32));
+
 // --- Monochrome
 
 struct MIPSingleColorParam {    // 0x5800
@@ -73,3 +89,11 @@ struct MIPSingleColorParam {    // 0x5800
     uint8_t strength;
 };
 static_assert(sizeof(MIPSingleColorParam) == 7);
+
+// --- Hue
+
+struct MIPHueSaturationParam {  // 0x1400
+    int32_t hue;                // degrees, -180 to 180
+    int32_t saturation;         // -100 to 100
+};
+static_assert(sizeof(MIPHueSaturationParam) == 8);

@@ -9,8 +9,6 @@ namespace effects {
 
 namespace {
 
-bool hasRgbBytes(const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); }
-
 // Each channel has a curve of its own, and the first one goes over all of them. The caller gets copies of all four.
 template <class Param>
 void useCurves(Stage& stage, const std::array<Table, 4>& curves, const Param& param) {

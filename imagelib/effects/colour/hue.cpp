@@ -1,0 +1,121 @@
+#include "imagelib/effects/colour/colour.h"
+#include "imagelib/effects/colour/luma.h"
+#include "imagelib/effects/colour/states.h"
+#include "imagelib/effects/pixel_rows.h"
+#include "imagelib/pixels/wide_registers.h"
+
+namespace effects {
+
+namespace {
+
+// --- Hue and saturation
+
+// The largest and the smallest channel stay, and the one between them moves. 512 units are a degree.
+Pixel turned(const Pixel& rgb, int32_t hue) {
+    constexpr int32_t kSixth = 60 * 512, kCircle = 6 * kSixth;
+    const auto [red, green, blue] = rgb.c;
+    const int32_t most = std::max({red, green, blue}), least = std::min({red, green, blue}), delta = most - least;
+    if (!delta) return rgb;
+    const int32_t unit = kSixth / delta;
+    int32_t place = most == red     ? (green - blue) * unit
+                    : most == green ? 2 * kSixth + (blue - red) * unit
+                                    : -2 * kSixth + (red - green) * unit;
+    place += hue * 512;
+    if (place < 0) place += kCircle;
+    const int32_t scaled = place * 1092, sextant = scaled >> 25, part = (scaled & 0x1FFFFFF) >> 9;
+    const int32_t middle = most - (((sextant & 1 ? part : 65536 - part) * delta) >> 16);
+    switch (sextant) {
+        case 1:
+            return {{middle, most, least}};
+        case 2:
+            return {{least, most, middle}};
+        case 3:
+            return {{least, middle, most}};
+        case 4:
+            return {{middle, least, most}};
+        case 5:
+            return {{most, least, middle}};
+        default:
+            return {{most, middle, least}};
+    }
+}
+
+Pixel saturated(const Pixel& rgb, int32_t saturation) {
+    const int32_t most = std::max({rgb.c[0], rgb.c[1], rgb.c[2]});
+    const auto moved = [&](int32_t value) { return toByte((value * 65536 + saturation * (most - value)) >> 16); };
+    return {{moved(rgb.c[0]), moved(rgb.c[1]), moved(rgb.c[2])}};
+}
+
+Result prepare(Stage& stage, int32_t hue, int32_t percent) {
+    HueState* state;
+    ZEL_TRY(makeState(stage, nullptr, &state));
+    state->hue = std::clamp(hue, -180, 180);
+    state->saturation = -(std::clamp(percent, -100, 100) * 65536 / 100);
+    return kOk;
+}
+Result setUpHue(Stage& stage, void* record) {
+    const auto param = copyOf<MIPHueSaturationParam>(record);
+    return prepare(stage, param.hue, param.saturation);
+}
+Result setUpVivid(Stage& stage, void*) { return prepare(stage, 0, 50); }
+
+template <class Change>
+Result changeEach(const Stage& stage, const Band& band, const Change& change) {
+    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
+        for (int32_t i = 0; i < row.count; ++i) {
+            const Pixel pixel = change(row.at(i));
+            for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(pixel.c[k]);
+        }
+    });
+}
+
+Result changeHue(Stage& stage, const Band& band) {
+    const auto& state = static_cast<const HueState&>(*stage.state);
+    return changeEach(stage, band, [&](const Pixel& pixel) {
+        return saturated(state.hue ? turned(pixel, state.hue) : pixel, state.saturation);
+    });
+}
+
+// --- Fixed tint
+
+ZEL_WIDE void makeTinted(PixelRow& row) {
+    for (int32_t i = 0; i < row.count; ++i) {
+        const Pixel rgb = row.at(i);
+        const int32_t most = std::max(std::max(rgb.c[0], rgb.c[1]), rgb.c[2]);
+        row.c[0][i] = static_cast<uint8_t>(toByte(((45925 * most + 19611 * rgb.c[0]) >> 16) - 10));
+        row.c[1][i] = static_cast<uint8_t>(toByte(((45925 * most + 19611 * rgb.c[1]) >> 16) - 40));
+        row.c[2][i] = static_cast<uint8_t>(toByte(rgb.c[2] - 80));
+    }
+}
+Result tint(Stage& stage, const Band& band) { return changeColorRows(stage.layout, band, makeTinted); }
+
+// --- Inverted tint: a pale negative, and then its colours drawn out again
+
+Result invertedTint(Stage& stage, const Band& band) {
+    return changeEach(stage, band, [](const Pixel& pixel) {
+        const Pixel pale = saturated({{255 - pixel.c[0], 255 - pixel.c[1], 255 - pixel.c[2]}}, 62964);
+        const int32_t luma = luma15(pale);
+        const auto washed = [&](int32_t value) { return static_cast<int32_t>(value * luma / 255.0 + 255.0 - luma); };
+        return saturated({{washed(pale.c[0]), washed(pale.c[1]), 255}}, -62864);
+    });
+}
+
+}  // namespace
+
+std::span<const Effect> hueEffects() {
+    static constexpr Effect kEffects[] = {
+        {.id = 0x1400,
+         .recordSize = sizeof(MIPHueSaturationParam),
+         .accepts = isRgb,
+         .setUp = setUpHue,
+         .slow = changeHue,
+         .forRgb = true,
+         .keepsArea = true},
+        {.id = 0x2E00, .accepts = isRgb, .setUp = setUpVivid, .slow = changeHue, .forRgb = true, .keepsArea = true},
+        {.id = 0x3300, .accepts = isRgb, .slow = tint, .forRgb = true, .keepsArea = true},
+        {.id = 0x3C00, .accepts = isRgb, .slow = invertedTint, .forRgb = true, .keepsArea = true},
+    };
+    return kEffects;
+}
+
+}  // namespace effects

@@ -1,0 +1,36 @@
+#include "imagelib/effects/colour/test_pixel.h"
+
+using namespace effects;
+
+TEST(Hue, ChangesPixels) {
+    const auto hue = [](int32_t degrees, int32_t saturation) {
+        return sample(0x1400, MIPHueSaturationParam{degrees, saturation});
+    };
+    const struct {
+        const char* why;
+        SampleRecord record;
+        Color from, to;
+    } cases[] = {
+        {"neutral", hue(0, 0), {200, 80, 50}, {200, 80, 50}},
+        {"a third of the circle", hue(120, 0), {255, 0, 0}, {1, 255, 0}},
+        {"one degree", hue(1, 0), {200, 80, 50}, {200, 83, 50}},
+        {"greys have no hue", hue(77, 100), {90, 90, 90}, {90, 90, 90}},
+        {"no saturation is grey", hue(0, -100), {200, 80, 50}, {200, 200, 200}},
+        {"limited", hue(0, -9999), {200, 80, 50}, {200, 200, 200}},
+        {"vivid", {0x2E00}, {200, 100, 50}, {200, 50, 0}},
+        {"tint of white", {0x3300}, {255, 255, 255}, {245, 215, 175}},
+        {"tint of black", {0x3300}, {0, 0, 0}, {0, 0, 0}},
+        // A pale (244, 255, 255), whose red is drawn out by 11 x 0.96.
+        {"inverted tint", {0x3C00}, {255, 0, 0}, {233, 255, 255}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
+}
+
+// Once round the circle, in steps: the brightest and the darkest channel always stay.
+TEST(Hue, TurnsByAnyAngle) {
+    for (int32_t degrees = -180; degrees <= 180; ++degrees) {
+        const Color turned = changedBy({sample(0x1400, MIPHueSaturationParam{degrees, 0})}, {220, 130, 30});
+        EXPECT_EQ(std::max({turned[0], turned[1], turned[2]}), 220) << degrees;
+        EXPECT_NEAR(std::min({turned[0], turned[1], turned[2]}), 30, 1) << degrees;
+    }
+}
