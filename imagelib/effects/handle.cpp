@@ -13,7 +13,8 @@ namespace {
 
 // Every family of effects has a line here.
 constexpr EffectFamily kFamilies[] = {
-    mergeEffects, lookupEffects, toneCurveEffects, highlightEffects, monochromeEffects, hueEffects,
+    mergeEffects,      lookupEffects, toneCurveEffects,  highlightEffects,
+    monochromeEffects, hueEffects,    saturationEffects, splitToneEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

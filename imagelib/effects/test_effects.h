@@ -92,6 +92,11 @@ inline std::vector<SampleRecord> sampleRecords() {
         {0x2E00},
         {0x3300},
         {0x3C00},
+        sample(0x7300, MIPSaturationParam{60}),
+        sample(0x7300, MIPSaturationParam{-40}),
+        sample(0x7900, MIPSaturationParam{70}),
+        sample(0x7900, MIPSaturationParam{-70}),
+        sample(0x7800, MIPSplitToneParam{40, 60, 10, 230, 50}),
     };
 }
 

@@ -15,6 +15,9 @@ std::span<const Effect> highlightEffects();
 std::span<const Effect> monochromeEffects();
 // Turned hues, and tints.
 std::span<const Effect> hueEffects();
+std::span<const Effect> saturationEffects();
+// Lights and shadows in colours of their own.
+std::span<const Effect> splitToneEffects();
 
 // Layouts of the newer effects for packed colours.
 inline bool hasRgbBytes(const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); }

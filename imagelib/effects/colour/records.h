@@ -97,3 +97,17 @@ struct MIPHueSaturationParam {  // 0x1400
     int32_t saturation;         // -100 to 100
 };
 static_assert(sizeof(MIPHueSaturationParam) == 8);
+
+// --- Saturation
+
+struct MIPSaturationParam {  // 0x7300, and 0x7900, which follows the eye
+    int32_t percent;         // -100 to 100
+};
+static_assert(sizeof(MIPSaturationParam) == 4);
+
+struct MIPSplitToneParam {            // 0x7800
+    int32_t lightHue, lightStrength;  // degrees, percent
+    int32_t balance;                  // -100 to 100: how much belongs to the lights
+    int32_t shadowHue, shadowStrength;
+};
+static_assert(sizeof(MIPSplitToneParam) == 20);
