@@ -369,9 +369,10 @@ int32_t CGLEngine::OnScroll(int32_t action, float x1, float y1, float x2, float 
     State& s = *m_state;
     EventsToSend events(s.listener);
     const CSimpleLock guard(&s.lock);
-    if (s.mode != kGridView || (action & kScrollKinds) != kScrollGrid) return 0;
-    if ((action & kGesturePhases) == kGestureMove) s.grid.scrollBy(-dy);
-    if ((action & kGesturePhases) == kGestureEnd) s.grid.fling(0);
+    const ScrollKind expected = s.mode == kGridView ? kScrollGrid : kScrollNothing;
+    if ((action & kScrollKinds) != expected || (s.mode == kPageView && isMoving())) return 0;
+    if (s.mode == kGridView && (action & kGesturePhases) == kGestureMove) s.grid.scrollBy(-dy);
+    if (s.mode == kGridView && (action & kGesturePhases) == kGestureEnd) s.grid.fling(0);
     events.add(kEventRedraw);
     return 0;
 }
