@@ -1,0 +1,12 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+// The classes of UAX #9, in the order in which the tables number them.
+enum BidiClass : uint8_t { ON, L, R, AN, EN, AL, NSM, CS, ES, ET, BN, S, WS, B, RLO, RLE, LRO, LRE, PDF };
+
+extern const uint8_t kBidiPages[];
+extern const uint8_t kBidiClasses[];
+
+inline int bidiClassOf(char16_t unit) { return kBidiClasses[64 * kBidiPages[unit / 64] + unit % 64]; }
