@@ -1,0 +1,106 @@
+#include <memory>
+
+#include "imagelib/text/bubble.h"
+#include "imagelib/text/svg_text.h"
+#include "imagelib/text/template_text.h"
+#include "imagelib/text/visual_order.h"
+#include "platform/platform.h"
+
+namespace {
+
+constexpr std::string_view kProlog =
+    "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"no\"?>\n"
+    "<!DOCTYPE svg PUBLIC \"-//W3C//DTD SVG 1.1 Tiny//EN\"\n"
+    "\"http://www.w3.org/Graphics/SVG/1.1/DTD/svg11-tiny.dtd\">\n";
+constexpr std::string_view kEnd = "\n</svg>";
+constexpr int64_t kLargestPicture = 65535;
+
+Result writePlainStart(const TextLayout& layout, SvgWriter& svg) {
+    if (layout.width > kLargestPicture || layout.height > kLargestPicture) return kTooLarge;
+    svg << kProlog;
+    const size_t start = svg.text().size();
+    svg << "\n<svg width=\"" << layout.width << "\" height=\"" << layout.height << "\" viewBox=\"0 0 " << layout.width
+        << " " << layout.height << "\" >\n";
+    // Readers of old documents know the tag in a room of this size.
+    constexpr size_t kTagRoom = 100;
+    svg << std::string(kTagRoom - (svg.text().size() - start), ' ');
+    return kOk;
+}
+
+Result makeDocument(const MDVTextParam& parameters, bool hasStroke, uint32_t strokeColor, SvgWriter& svg) {
+    std::u16string text = parameters.text;
+    if (parameters.flags & kTextInVisualOrder)
+        shapeInVisualOrder(text);
+    else
+        putIntoVisualOrder(text);
+
+    Ttf2SvgContext context;
+    ZEL_TRY(analyseText(text, context));
+    FontList files(parameters.fontFiles);
+    SvgWriter fonts;
+    ZEL_TRY(writeFonts(context, files, fonts));
+    TextLayout layout;
+    ZEL_TRY(measureText(context, parameters.fontSize, layout));
+
+    TextPlace place = {0, 0, layout.width};
+    if (const auto bubble = readTemplate(parameters))
+        ZEL_TRY(writeBubble(*bubble, parameters.bubbleColor, parameters.fontSize, layout, place, svg));
+    else
+        ZEL_TRY(writePlainStart(layout, svg));
+    svg << fonts.text();
+    const TextStyle style = {parameters.fontSize, parameters.color, parameters.flags, hasStroke, strokeColor};
+    writeRuns(context, placeRuns(context, layout, place, parameters.flags & kTextAlignRight), style, svg);
+    svg << kEnd;
+    return svg.result();
+}
+
+// A template's stream belongs to the call, whatever comes of it.
+class TemplateCloser {
+public:
+    explicit TemplateCloser(const MDVTextParam& parameters) {
+        if (parameters.bubbleSourceKind == kBubbleFromStream)
+            m_stream = static_cast<MStreamHandle>(const_cast<void*>(parameters.bubbleSource));
+    }
+    ~TemplateCloser() {
+        if (m_stream) MStreamClose(m_stream);
+    }
+    TemplateCloser(const TemplateCloser&) = delete;
+    TemplateCloser& operator=(const TemplateCloser&) = delete;
+
+private:
+    MStreamHandle m_stream = nullptr;
+};
+
+Result writeDocument(const MDVTextParam* parameters, bool hasStroke, uint32_t strokeColor, MStreamHandle output) {
+    if (!parameters) return kBadArgument;
+    const TemplateCloser closer(*parameters);
+    if (!parameters->text || !parameters->fontFiles || !*parameters->text) return kBadArgument;
+    if (parameters->fontType != kTrueTypeFiles) return kUnsupported;
+    if (parameters->outputKind != kSvgDocument || !output || MStreamGetSize(output) != 0) return kBadArgument;
+
+    // Made in memory first, so that a failure leaves nothing behind.
+    SvgWriter svg;
+    ZEL_TRY(makeDocument(*parameters, hasStroke, strokeColor, svg));
+    const std::string_view document = svg.text();
+    const auto size = static_cast<uint32_t>(document.size());
+    if (MStreamWrite(output, document.data(), size) != size || !MStreamFlush(output)) return kWriteFailed;
+    return MStreamSeek(output, kFromStart, 0) == 0 ? kOk : kSeekFailed;
+}
+
+}  // namespace
+
+extern "C" {
+
+uint32_t MdVTextLoadAndInit(const MDVTextParam* parameters, MStreamHandle output) {
+    return writeDocument(parameters, false, 0, output);
+}
+
+uint32_t MdVTextLoadAndInitEx(const MDVTextParamEx* parameters, MStreamHandle output) {
+    return writeDocument(parameters, false, 0, output);
+}
+
+uint32_t MdVTextLoadAndInitEx2(const MDVTextParamEx* parameters, uint32_t hasStroke, uint32_t strokeColor,
+                               MStreamHandle output) {
+    return writeDocument(parameters, hasStroke != 0, strokeColor, output);
+}
+}
