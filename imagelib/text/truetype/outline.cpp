@@ -19,6 +19,8 @@ constexpr size_t kMostPoints = 32767;
 // Contour ends, instructions and points can't take more.
 constexpr uint32_t kLongestGlyph = kHeaderSize + 2 * 32767 + 2 + 65535 + 5 * kMostPoints;
 
+constexpr size_t kMostKept = 256 * 1024;
+
 enum PointFlag : uint8_t { kShortX = 2, kShortY = 4, kRepeat = 8, kSameOrPositiveX = 16, kSameOrPositiveY = 32 };
 
 enum ComponentFlag : uint16_t {
@@ -54,6 +56,7 @@ private:
 
     std::optional<Metrics> metricsOf(uint32_t glyph) const;
     std::optional<Extent> extentOf(uint32_t glyph) const;
+    std::span<const uint8_t> bytesOf(Extent extent, bool isPart);
     bool readGlyph(Extent extent, int level, Header& header);
     bool readSimple(ByteReader& reader, int contours);
     bool readFlags(ByteReader& reader, size_t count);
@@ -94,13 +97,27 @@ std::optional<Extent> GlyphReader::extentOf(uint32_t glyph) const {
     return Extent{m_tables.glyphs.offset + *start, std::min(size, kLongestGlyph)};
 }
 
+// The same few letters and accents are parts of many glyphs and lie all over the file, so their bytes are kept.
+std::span<const uint8_t> GlyphReader::bytesOf(Extent extent, bool isPart) {
+    KeptParts& parts = m_tables.parts;
+    if (isPart) {
+        const auto known = parts.bytes.find(extent.offset);
+        if (known != parts.bytes.end()) return known->second;
+        if (parts.size + extent.size > kMostKept) parts = {};
+        parts.size += extent.size;
+    }
+    std::vector<uint8_t>& bytes = isPart ? parts.bytes[extent.offset] : m_points.source;
+    bytes.resize(extent.size);
+    if (MStreamSeek(m_info.stream, kFromStart, static_cast<int32_t>(extent.offset)) != 0 ||
+        MStreamRead(m_info.stream, bytes.data(), extent.size) != extent.size)
+        bytes.clear();
+    return bytes;
+}
+
 // Adds the glyph's points to those that are there.
 bool GlyphReader::readGlyph(Extent extent, int level, Header& header) {
-    m_points.source.resize(extent.size);
-    if (extent.size < kHeaderSize || MStreamSeek(m_info.stream, kFromStart, static_cast<int32_t>(extent.offset)) != 0 ||
-        MStreamRead(m_info.stream, m_points.source.data(), extent.size) != extent.size)
-        return false;
-    ByteReader reader(m_points.source);
+    ByteReader reader(bytesOf(extent, level > 0));
+    if (reader.size() < kHeaderSize) return false;
     header = {*reader.i16(), *reader.i16(), *reader.i16(), *reader.i16(), *reader.i16()};
     return header.contours < 0 ? readComposite(reader, level) : readSimple(reader, header.contours);
 }

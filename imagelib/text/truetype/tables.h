@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "imagelib/text/text.h"
@@ -68,6 +69,12 @@ struct Points {
     std::vector<uint8_t> source;
 };
 
+// Glyphs that are parts of others, by where they lie.
+struct KeptParts {
+    std::unordered_map<uint32_t, std::vector<uint8_t>> bytes;
+    size_t size = 0;
+};
+
 }  // namespace truetype
 
 struct TTFFontTables {
@@ -76,4 +83,5 @@ struct TTFFontTables {
     truetype::TableBytes locations;
     truetype::Extent glyphs;
     truetype::Points points;
+    truetype::KeptParts parts;
 };
