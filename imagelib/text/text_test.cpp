@@ -58,6 +58,19 @@ __tag_size sizeOf(const std::string& document) {
     return size;
 }
 
+// Wraps a text in a buffer that ends where the promised room ends.
+std::pair<Result, std::u16string> wrapped(const std::u16string& text, int32_t width, uint32_t flags = 0,
+                                          const std::string& font = typeface("DejaVuSans")) {
+    GuardedBlock room((3 * text.size() + 1) * sizeof(char16_t));
+    auto* const units = reinterpret_cast<char16_t*>(room.data());
+    std::copy_n(text.c_str(), text.size() + 1, units);
+    TestText parameters(u"", font);
+    parameters.text = units;
+    parameters.flags = flags;
+    const Result result = MDVTextAutoMultiLine(&parameters, width);
+    return {result, units};
+}
+
 TEST(VectorText, WritesADocumentThatCarriesItsLetters) {
     const std::string document = TestText(u"Hi").document();
     EXPECT_EQ(document, kHi);
@@ -212,6 +225,21 @@ TEST(VectorText, RefusesWhatItCannotDraw) {
     MStreamClose(file);
 }
 
+TEST(VectorText, MakesADocumentOrAnErrorOfDamagedFonts) {
+    TestFolder folder;
+    TestFont font;
+    font.glyphs = {square(0, 0, 500), simpleGlyph({{{0, 0}, {50, 100, false}, {90, 90, false}, {100, 0}}}), ""};
+    font.metrics = {{600, 0}, {500, -10}, {250, 0}};
+    font.characters = {{' ', ' ', 2}, {'H', 'H', 1}};
+    const std::string bytes = font.bytes(), path = folder / "font.ttf";
+    forEachMutation({{bytes.begin(), bytes.end()}}, 1000, [&](std::vector<uint8_t>& damaged) {
+        writeFile(path, std::string(damaged.begin(), damaged.end()));
+        const std::string document = TestText(u"H i\nH", path).document();
+        EXPECT_TRUE(document.starts_with("failure ") || document.ends_with("</svg>"));
+        wrapped(u"HH iHHH", 50, 0, path);
+    });
+}
+
 // --- Bubbles
 
 std::string bubbleWith(const std::string& inside) {
@@ -335,19 +363,6 @@ TEST(Bubble, SurvivesDamagedTemplates) {
 
 // --- Wrapping
 
-// Its buffer ends where the promised room ends.
-std::pair<Result, std::u16string> wrapped(const std::u16string& text, int32_t width, uint32_t flags = 0,
-                                          const std::string& font = typeface("DejaVuSans")) {
-    GuardedBlock room((3 * text.size() + 1) * sizeof(char16_t));
-    auto* const units = reinterpret_cast<char16_t*>(room.data());
-    std::copy_n(text.c_str(), text.size() + 1, units);
-    TestText parameters(u"", font);
-    parameters.text = units;
-    parameters.flags = flags;
-    const Result result = MDVTextAutoMultiLine(&parameters, width);
-    return {result, units};
-}
-
 TEST(Wrapping, BreaksLinesWhereTheyAreFull) {
     const struct {
         const char* why;
@@ -383,6 +398,20 @@ TEST(Wrapping, BreaksLinesWhereTheyAreFull) {
     const auto failed = wrapped(u"Hello world", 50, 0, "missing.ttf");
     EXPECT_EQ(failed.first, kOpenFailed);
     EXPECT_EQ(failed.second, u"Hello world");
+}
+
+TEST(Wrapping, MeasuresLettersInFractionsOfAnEmRoundedUp) {
+    TestFolder folder;
+    TestFont font;
+    font.unitsPerEm = 2048;
+    font.metrics = {{1229, 0}, {1000, 0}};
+    writeFile(folder / "font.ttf", font.bytes());
+    FontList fonts(folder / "font.ttf");
+    int32_t lacking = 0, blank = 0;
+    EXPECT_EQ(fonts.measure('A', lacking), kOk);
+    EXPECT_EQ(fonts.measure(' ', blank), kOk);
+    EXPECT_EQ(lacking, 615);
+    EXPECT_EQ(blank, 500);
 }
 
 TEST(Wrapping, KeepsEveryTextWholeAndEveryLineShort) {
