@@ -9,7 +9,8 @@
 //  - The documents are for the host's own SVG reader: the svg element has no namespace, a template's start tag loses
 //    its other attributes, and the text stands in the order in which it is drawn.
 //  - MDVTextAutoMultiLine answers 2 also when it has wrapped the text but had to give a letter a line of its own. It
-//    hands back shaped text; shaping that again would part some Urdu letters, so ask for kTextUnshaped afterwards.
+//    hands back shaped text. Making a document of that shapes it again, which parts some Urdu letters: whoever is going
+//    to do so wraps with kTextUnshaped.
 //  - A font with both kinds of map is read by the one up to U+FFFF: of what lies above, it shows its fallback.
 //
 // Every call stands for itself, and different calls may run at the same time. A font and a bidirectional handle belong
@@ -42,7 +43,7 @@ struct MDVTextParam {
     const void* bubbleSource;
     uint32_t bubbleSourceKind;  // any other number: no bubble
     uint32_t reserved1;
-    uint32_t bubbleColor;
+    uint32_t bubbleColor;  // kKeepBubbleColors, or one for the whole picture
     uint32_t reserved2;
     uint32_t reserved3;
     uint32_t flags;  // TextFlag
