@@ -72,52 +72,62 @@ constexpr std::array<Cell, Count> row(std::string_view text) {
 
 // W1 to W7. Columns: ON, L, R, AN, EN, AL, NSM, CS, ES, ET.
 constexpr std::array<Cell, 10> kWeak[] = {
-    row<10>("3 . | 2 . | 1 . | 8 . | 8 =AN | 0 =R | 0 =R | 3 =ON | 3 =ON | 3 =ON"),   // 0: after AL
-    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 1 =R | 4 =ON | 4 =ON | 6 +"),    // 1: after R
-    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 2 =L | 5 =ON | 5 =ON | 7 +"),    // 2: after L
-    row<10>("3 . | 2 . | 1 . | 8 . | 8 =AN | 0 =R | 3 =ON | 3 =ON | 3 =ON | 3 =ON"),  // 3: AL, then neutral
-    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 4 =ON | 4 =ON | 4 =ON | 6 +"),   // 4: R, then neutral
-    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 5 =ON | 5 =ON | 5 =ON | 7 +"),   // 5: L, then neutral
-    row<10>("4 ON> | 2 ON> | 1 ON> | 9 ON> | 10 EN>=EN | 0 ON>=R | 6 + | 4 ON>=ON | 4 ON>=ON | 6 +"),  // 6: ET after R
-    row<10>("5 ON> | 2 ON> | 1 ON> | 11 ON> | 12 L>=L | 0 ON>=R | 7 + | 5 ON>=ON | 5 ON>=ON | 7 +"),   // 7: ET after L
-    row<10>("3 . | 2 . | 1 . | 8 . | 8 =AN | 0 =R | 8 =AN | 13 + | 3 =ON | 3 =ON"),    // 8: number after AL
-    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 9 =AN | 14 + | 4 =ON | 6 +"),     // 9: AN after R
-    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 10 =EN | 15 + | 15 + | 18 =EN"),  // 10: EN after R
-    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 11 =AN | 16 + | 5 =ON | 7 +"),    // 11: AN after L
-    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 12 =L | 17 + | 17 + | 19 =L"),    // 12: EN after L
-    row<10>(
-        "3 ON> | 2 ON> | 1 ON> | 8 AN> | 8 AN>=AN | 0 ON>=R | 3 ON>=ON | 3 ON>=ON | 3 ON>=ON | 3 ON>=ON"),  // 13: CS
-                                                                                                            // after
-                                                                                                            // number
-                                                                                                            // after AL
-    row<10>(
-        "4 ON> | 2 ON> | 1 ON> | 9 AN> | 10 ON>=EN | 0 ON>=R | 4 ON>=ON | 4 ON>=ON | 4 ON>=ON | 6 ON>+"),  // 14: CS
-                                                                                                           // after AN
-                                                                                                           // after R
-    row<10>(
-        "4 ON> | 2 ON> | 1 ON> | 9 ON> | 10 EN>=EN | 0 ON>=R | 4 ON>=ON | 4 ON>=ON | 4 ON>=ON | 6 ON>+"),  // 15: CS or
-                                                                                                           // ES after
-                                                                                                           // EN after R
-    row<10>(
-        "5 ON> | 2 ON> | 1 ON> | 11 AN> | 12 ON>=L | 0 ON>=R | 5 ON>=ON | 5 ON>=ON | 5 ON>=ON | 7 ON>+"),  // 16: CS
-                                                                                                           // after AN
-                                                                                                           // after L
-    row<10>(
-        "5 ON> | 2 ON> | 1 ON> | 11 ON> | 12 L>=L | 0 ON>=R | 5 ON>=ON | 5 ON>=ON | 5 ON>=ON | 7 ON>+"),  // 17: CS or
-                                                                                                          // ES after EN
-                                                                                                          // after L
-    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 18 =EN | 4 =ON | 4 =ON | 18 =EN"),  // 18: ET after EN after R
-    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 19 =L | 5 =ON | 5 =ON | 19 =L"),    // 19: ET after EN after L
+    // 0: after AL
+    row<10>("3 . | 2 . | 1 . | 8 . | 8 =AN | 0 =R | 0 =R | 3 =ON | 3 =ON | 3 =ON"),
+    // 1: after R
+    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 1 =R | 4 =ON | 4 =ON | 6 +"),
+    // 2: after L
+    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 2 =L | 5 =ON | 5 =ON | 7 +"),
+    // 3: AL, then neutral
+    row<10>("3 . | 2 . | 1 . | 8 . | 8 =AN | 0 =R | 3 =ON | 3 =ON | 3 =ON | 3 =ON"),
+    // 4: R, then neutral
+    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 4 =ON | 4 =ON | 4 =ON | 6 +"),
+    // 5: L, then neutral
+    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 5 =ON | 5 =ON | 5 =ON | 7 +"),
+    // 6: ET after R
+    row<10>("4 ON> | 2 ON> | 1 ON> | 9 ON> | 10 EN>=EN | 0 ON>=R | 6 + | 4 ON>=ON | 4 ON>=ON | 6 +"),
+    // 7: ET after L
+    row<10>("5 ON> | 2 ON> | 1 ON> | 11 ON> | 12 L>=L | 0 ON>=R | 7 + | 5 ON>=ON | 5 ON>=ON | 7 +"),
+    // 8: number after AL
+    row<10>("3 . | 2 . | 1 . | 8 . | 8 =AN | 0 =R | 8 =AN | 13 + | 3 =ON | 3 =ON"),
+    // 9: AN after R
+    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 9 =AN | 14 + | 4 =ON | 6 +"),
+    // 10: EN after R
+    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 10 =EN | 15 + | 15 + | 18 =EN"),
+    // 11: AN after L
+    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 11 =AN | 16 + | 5 =ON | 7 +"),
+    // 12: EN after L
+    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 12 =L | 17 + | 17 + | 19 =L"),
+    // 13: CS after number after AL
+    row<10>("3 ON> | 2 ON> | 1 ON> | 8 AN> | 8 AN>=AN | 0 ON>=R | 3 ON>=ON | 3 ON>=ON | 3 ON>=ON | 3 ON>=ON"),
+    // 14: CS after AN after R
+    row<10>("4 ON> | 2 ON> | 1 ON> | 9 AN> | 10 ON>=EN | 0 ON>=R | 4 ON>=ON | 4 ON>=ON | 4 ON>=ON | 6 ON>+"),
+    // 15: CS or ES after EN after R
+    row<10>("4 ON> | 2 ON> | 1 ON> | 9 ON> | 10 EN>=EN | 0 ON>=R | 4 ON>=ON | 4 ON>=ON | 4 ON>=ON | 6 ON>+"),
+    // 16: CS after AN after L
+    row<10>("5 ON> | 2 ON> | 1 ON> | 11 AN> | 12 ON>=L | 0 ON>=R | 5 ON>=ON | 5 ON>=ON | 5 ON>=ON | 7 ON>+"),
+    // 17: CS or ES after EN after L
+    row<10>("5 ON> | 2 ON> | 1 ON> | 11 ON> | 12 L>=L | 0 ON>=R | 5 ON>=ON | 5 ON>=ON | 5 ON>=ON | 7 ON>+"),
+    // 18: ET after EN after R
+    row<10>("4 . | 2 . | 1 . | 9 . | 10 =EN | 0 =R | 18 =EN | 4 =ON | 4 =ON | 18 =EN"),
+    // 19: ET after EN after L
+    row<10>("5 . | 2 . | 1 . | 11 . | 12 =L | 0 =R | 19 =L | 5 =ON | 5 =ON | 19 =L"),
 };
 
 // N1 and N2. Columns: ON, L, R, AN, EN.
 constexpr std::array<Cell, 5> kNeutral[] = {
-    row<5>("2 + | 1 . | 0 . | 0 . | 0 ."),        // 0: after R, or AN or EN in states 0 and 2
-    row<5>("3 + | 1 . | 0 . | 4 . | 1 =L"),       // 1: after L, or EN in states 1, 3, 4 and 5
-    row<5>("2 + | 1 E> | 0 R> | 0 R> | 0 R>"),    // 2: neutrals after state 0
-    row<5>("3 + | 1 L> | 0 E> | 4 E> | 1 L>=L"),  // 3: neutrals after state 1
-    row<5>("5 + | 1 . | 0 . | 4 . | 1 =L"),       // 4: AN after L
-    row<5>("5 + | 1 E> | 0 R> | 4 R> | 1 E>"),    // 5: neutrals after state 4
+    // 0: after R, or AN or EN in states 0 and 2
+    row<5>("2 + | 1 . | 0 . | 0 . | 0 ."),
+    // 1: after L, or EN in states 1, 3, 4 and 5
+    row<5>("3 + | 1 . | 0 . | 4 . | 1 =L"),
+    // 2: neutrals after state 0
+    row<5>("2 + | 1 E> | 0 R> | 0 R> | 0 R>"),
+    // 3: neutrals after state 1
+    row<5>("3 + | 1 L> | 0 E> | 4 E> | 1 L>=L"),
+    // 4: AN after L
+    row<5>("5 + | 1 . | 0 . | 4 . | 1 =L"),
+    // 5: neutrals after state 4
+    row<5>("5 + | 1 E> | 0 R> | 4 R> | 1 E>"),
 };
 
 class Resolver {
