@@ -60,6 +60,9 @@ Result loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t f
     if (fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, &fileFormat));
     const bool isVector = fileFormat == kFormatSvg || fileFormat == kFormatSwf;
     if (!isVector && !MdUtils_bSupportedFileFormat(fileFormat)) return kBadArgument;
+    // A GIF comes as a frame with a place, a palette and transparency of its own, which a decode handle leaves to its
+    // caller.
+    if (fileFormat == kFormatGif) return load(manager, stream, fileFormat, bitmap, nullptr);
     const KeepPosition keep(stream);
     MStreamSeek(stream, kFromStart, 0);
     ImageDecoder decoder;
