@@ -176,9 +176,3 @@ constexpr MDecoderTable kTable = {init,        destroy, getTypeID<kName>, getVer
 Result MDecoder_GIFCreate(ZMCMHandle manager, MComponentHandle* component) {
     return createInstance<GifDecoder>(manager, component, &kTable);
 }
-
-Result MGifCodec_Register(ZMCMHandle manager) {
-    const Result result =
-        ZMCM_RegisterEx(manager, kGifDecoder, kTypeDecoder, kSubtypeGif, kPriorityBuiltIn, MDecoder_GIFCreate);
-    return result == kNotReady ? kOk : result;  // it is there already
-}

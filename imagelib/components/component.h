@@ -123,6 +123,7 @@ inline constexpr uint32_t kPngDecoder = 0x81001204;
 inline constexpr uint32_t kLibpngDecoder = 0x81001004;  // only the codec benchmark registers it
 inline constexpr uint32_t kPngEncoder = 0x81002004;
 inline constexpr uint32_t kGifDecoder = 0x81001003;
+inline constexpr uint32_t kGifEncoder = 0x81002003;
 inline constexpr uint32_t kBitmapDecoder = 0x81001008;
 inline constexpr uint32_t kExternalDecoder = 0x81001fff;
 
