@@ -16,7 +16,7 @@ test_packages=(
     ccache lld clang-format libgtest-dev locales
     # oracles
     libjpeg62-turbo-dev libjpeg-turbo-progs libimage-exiftool-perl libxml2-utils libyuv-dev jq unicode-data
-    libcairo2-dev libpango1.0-dev libgif-dev imagemagick
+    libcairo2-dev libpango1.0-dev libgif-dev gifsicle imagemagick
     # portraits in the public domain
     python-matplotlib-data python3-imageio
     # the ARM build and its emulator

@@ -1,9 +1,9 @@
 #include <cstring>
 
 #include "gifcodec/gifcodec.h"
+#include "gifcodec/test_frames.h"
 #include "imagelib/bitmap/bitmap.h"
 #include "imagelib/bitmap/test_bitmap.h"
-#include "imagelib/codec/decode.h"
 #include "platform/bytes.h"
 #include "testing/mutate.h"
 
@@ -168,50 +168,23 @@ TEST_F(GifRegister, LoadsNeedIt) {
     EXPECT_EQ(MdBitmapLoad(manager, file.handle, 0, &bitmap), kOk);
 }
 
-// Frame by frame through a decode handle that composes them.
 TEST_F(GifLoad, FramesOfAnAnimationLieOverEachOther) {
     const std::vector<uint8_t> shown = readFixture("gif_animation.rgba");
     const TestStream file(fixture("gif_animation.gif"));
-    MIDecHandle decoder = nullptr;
-    ASSERT_EQ(MIDec_Create(manager, file.handle, kFormatGif, &decoder), kOk);
-    uint32_t count = 0;
-    EXPECT_EQ(MIDec_GetProp(decoder, kPropFrameCount, &count, sizeof(count)), kOk);
-    ASSERT_EQ(count, 3u);
-    int32_t loops = 0;
-    EXPECT_EQ(MIDec_GetProp(decoder, kPropLoopCount, &loops, sizeof(loops)), kOk);
-    EXPECT_EQ(loops, 2) << "times more";
-
+    TestFrames frames(manager, file.handle);
+    ASSERT_EQ(frames.number(kPropFrameCount), 3);
+    EXPECT_EQ(frames.number(kPropLoopCount), 2) << "times more";
     const Canvas canvas(kColorBgr24, {64, 48});
-    for (uint32_t index = 0; index < count; ++index) {
-        SCOPED_TRACE(index);
-        GIFFrameInfo frame = {};
-        ASSERT_EQ(MIDec_SetProp(decoder, kPropFrameIndex, &index, sizeof(index)), kOk);
-        ASSERT_EQ(MIDec_GetProp(decoder, kPropGifFrame, &frame, sizeof(frame)), kOk);
-        EXPECT_EQ(frame.delay, 7);
-        MBITMAP window = canvas;
-        window.plane[0] = canvas.at(frame.left, frame.top);
-        window.width = frame.width;
-        window.height = frame.height;
-        ASSERT_EQ(MIDec_SetProp(decoder, kPropCanvas, &window, sizeof(window)), kOk);
-        std::vector<uint8_t> line(frame.width);
-        for (int32_t left = frame.height; left > 0; --left) {
-            uint8_t* planes[3] = {line.data()};
-            const int32_t pitches[3] = {};
-            int32_t first = 0, lines = 1;
-            ASSERT_EQ(MIDec_Scanlines(decoder, planes, pitches, &first, &lines), kOk);
-        }
+    for (uint32_t index = 0; index < 3; ++index) {
+        EXPECT_EQ(frames.draw(index, canvas).delay, 7);
         int wrong = 0;
         for (int i = 0; i < 64 * 48; ++i) {
             const uint8_t *pixel = canvas.at(i % 64, i / 64), *rgba = &shown[4 * (index * 64 * 48 + size_t(i))];
             wrong += pixel[0] != rgba[2] || pixel[1] != rgba[1] || pixel[2] != rgba[0];
         }
-        EXPECT_EQ(wrong, 0);
+        EXPECT_EQ(wrong, 0) << "frame " << index;
     }
-    const uint32_t beyond = 3;
-    GIFFrameInfo frame = {};
-    MIDec_SetProp(decoder, kPropFrameIndex, const_cast<uint32_t*>(&beyond), sizeof(beyond));
-    EXPECT_NE(MIDec_GetProp(decoder, kPropGifFrame, &frame, sizeof(frame)), kOk);
-    MIDec_Destroy(decoder);
+    EXPECT_EQ(frames.draw(3, canvas).width, 0) << "beyond the last one";
 }
 
 TEST_F(GifLoad, FramesNeedNotFitTheScreen) {

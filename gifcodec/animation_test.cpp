@@ -1,0 +1,181 @@
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+
+#include "gifcodec/gifcodec.h"
+#include "gifcodec/test_frames.h"
+#include "imagelib/bitmap/bitmap.h"
+#include "imagelib/bitmap/test_bitmap.h"
+#include "imagelib/gif/gif.h"
+#include "testing/full_disk.h"
+
+// The drivers with the components, as a host uses them.
+
+namespace {
+
+constexpr int32_t kWidth = 61, kHeight = 40, kFrames = 12, kIndexPitch = 64;
+
+class GifAnimation : public BitmapTest {
+protected:
+    GifAnimation() { EXPECT_EQ(MGifCodec_Register(manager), kOk); }
+};
+
+// A light square that moves over dark ground.
+struct MovingSquare : TestBitmap {
+    explicit MovingSquare(int index) : TestBitmap(kColorBgr24, kWidth, kHeight) {
+        constexpr uint8_t kGround[] = {40, 60, 20}, kLight[] = {200, 180, 230};
+        for (int32_t y = 0; y < kHeight; ++y)
+            for (int32_t x = 0; x < kWidth; ++x) {
+                const bool inside = x >= 4 * index && x < 4 * index + 12 && y >= 10 && y < 22;
+                std::copy_n(inside ? kLight : kGround, 3, at(x, y));
+            }
+    }
+    std::string bytes() const { return {reinterpret_cast<const char*>(plane[0]), size_t(pitch[0]) * kHeight}; }
+};
+
+struct Mask : MBITMAP {
+    Mask() : MBITMAP{kColorGray8, kWidth, kHeight, {kIndexPitch}, {pixels}} {
+        std::fill_n(pixels, sizeof(pixels), 255);
+    }
+    uint8_t pixels[kIndexPitch * kHeight];
+};
+
+Result addWithPalette(AGIFEncoderHandle encoder, AGIFPalette* palette, const MBITMAP& frame, const Mask* mask) {
+    uint8_t indices[kIndexPitch * kHeight] = {};
+    Result result = mask ? MdUtilsAGIFEncode_GetFrameDataByPaletteWithMask(palette, &frame, mask, indices, kIndexPitch)
+                         : MdUtilsAGIFEncode_GetFrameDataByPalette(palette, &frame, indices, kIndexPitch);
+    if (result == kOk) result = MdUtilsAGIFEncode_AddFrameWithData(encoder, palette, indices, 0, kWidth, kHeight, 0, 0);
+    MdUtilsAGIFEncode_DestoryPalette(palette);
+    return result;
+}
+
+struct Road {
+    const char* name;
+    Result (*add)(AGIFEncoderHandle, const MBITMAP& frame, const Mask* mask);
+};
+constexpr Road kRoads[] = {
+    {"bitmaps", [](AGIFEncoderHandle encoder, const MBITMAP& frame,
+                   const Mask*) { return MdUtilsAGIFEncode_AddFrame(encoder, &frame, 0, 0); }},
+    {"a palette without a mask, then a mask",
+     [](AGIFEncoderHandle encoder, const MBITMAP& frame, const Mask* mask) {
+         AGIFPalette* palette = nullptr;
+         ZEL_TRY(MdUtilsAGIFEncode_CreatePalette(&frame, &palette, 0));
+         return addWithPalette(encoder, palette, frame, mask);
+     }},
+    {"a palette with a mask",
+     [](AGIFEncoderHandle encoder, const MBITMAP& frame, const Mask* mask) {
+         AGIFPalette* palette = nullptr;
+         if (!mask) ZEL_TRY(MdUtilsAGIFEncode_CreatePalette(&frame, &palette, 2));
+         if (mask) ZEL_TRY(MdUtilsAGIFEncode_CreatePaletteWithMask(&frame, mask, &palette, 0));
+         return addWithPalette(encoder, palette, frame, mask);
+     }},
+    {"a palette in two steps",
+     [](AGIFEncoderHandle encoder, const MBITMAP& frame, const Mask* mask) {
+         AGIFPalette* palette = nullptr;
+         ZEL_TRY(MdUtilsAGIFEncode_CreateAsynPalette(&frame, &palette, 0));
+         ZEL_TRY(MdUtilsAGIFEncode_AsynPaletteProcess(palette));
+         return addWithPalette(encoder, palette, frame, mask);
+     }},
+};
+
+#ifdef ZEL_ORACLES
+std::string whatGifsicleSays(const std::string& gif) {
+    char path[] = "/tmp/gif_info_XXXXXX";
+    const int file = mkstemp(path);
+    EXPECT_EQ(write(file, gif.data(), gif.size()), ssize_t(gif.size()));
+    close(file);
+    std::string said;
+    std::FILE* const pipe = popen((std::string("gifsicle --info ") + path + " 2>&1").c_str(), "r");
+    char line[256];
+    while (pipe && std::fgets(line, sizeof(line), pipe)) said += line;
+    if (pipe) pclose(pipe);
+    unlink(path);
+    return said;
+}
+#endif
+
+}  // namespace
+
+TEST_F(GifAnimation, FramesComeBackByEveryRoad) {
+    for (const Road& road : kRoads)
+        for (const bool masked : {false, true}) {
+            SCOPED_TRACE(std::string(road.name) + (masked ? ", masked" : ""));
+            const TestStream stream;
+            AGIFEncoderHandle encoder = nullptr;
+            ASSERT_EQ(MdUtilsAGIFEncode_Create(manager, stream.handle, kWidth, kHeight, &encoder), kOk);
+            for (int index = 0; index < kFrames; ++index) {
+                const MovingSquare frame(index);
+                Mask mask;
+                const MovingSquare previous(std::max(index - 1, 0));
+                ASSERT_EQ(MdUtilsMASK_MMBD(&frame, &previous, &mask), kOk);
+                const std::string before = frame.bytes();
+                ASSERT_EQ(road.add(encoder, frame, masked && index ? &mask : nullptr), kOk);
+                EXPECT_EQ(frame.bytes(), before);
+            }
+            ASSERT_EQ(MdUtilsAGIFEncode_Destroy(encoder), kOk);
+
+#ifdef ZEL_ORACLES
+            const std::string said = whatGifsicleSays(stream.content());
+            EXPECT_NE(said.find(" 12 images"), said.npos) << said;
+            EXPECT_NE(said.find("loop forever"), said.npos) << said;
+            EXPECT_NE(said.find("delay 0.10s"), said.npos) << said;
+            EXPECT_EQ(said.find("warning"), said.npos) << said;
+#endif
+            MStreamSeek(stream.handle, kFromStart, 0);
+            TestFrames frames(manager, stream.handle);
+            EXPECT_EQ(frames.number(kPropFrameCount), kFrames);
+            EXPECT_EQ(frames.number(kPropLoopCount), -1);
+            const TestBitmap canvas(kColorBgr24, kWidth, kHeight);
+            for (int index = 0; index < kFrames; ++index) {
+                EXPECT_EQ(frames.draw(uint32_t(index), canvas).delay, 10);
+                const MovingSquare expected(index);
+                int furthest = 0;
+                for (int32_t y = 0; y < kHeight; ++y)
+                    for (int32_t x = 0; x < 3 * kWidth; ++x)
+                        furthest = std::max(furthest, std::abs(expected.at(0, y)[x] - canvas.at(0, y)[x]));
+                EXPECT_LE(furthest, 8) << "frame " << index;
+            }
+        }
+}
+
+TEST_F(GifAnimation, RefusesWhatCannotBeStored) {
+    const TestStream stream;
+    AGIFEncoderHandle encoder = nullptr;
+    EXPECT_EQ(MdUtilsAGIFEncode_Create(manager, stream.handle, 65536, 1, &encoder), kBadArgument);
+    EXPECT_EQ(encoder, nullptr);
+    ASSERT_EQ(MdUtilsAGIFEncode_Create(manager, stream.handle, kWidth, kHeight, &encoder), kOk);
+    const TestBitmap dot(kColorBgr24, 1, 1);
+    EXPECT_EQ(MdUtilsAGIFEncode_AddFrame(encoder, &dot, 65536, 0), kBadArgument);
+    EXPECT_EQ(MdUtilsAGIFEncode_AddFrame(encoder, &dot, 0, -1), kBadArgument);
+    EXPECT_EQ(MdUtilsAGIFEncode_SetDurationTime(encoder, 25), kOk);
+    EXPECT_EQ(MdUtilsAGIFEncode_SetLoopNum(encoder, 0), kOk);
+    for (int i = 0; i < 500; ++i) ASSERT_EQ(MdUtilsAGIFEncode_AddFrame(encoder, &dot, i % 50, 3), kOk);
+    EXPECT_EQ(MdUtilsAGIFEncode_AddFrame(encoder, &dot, 0, 0), kBadArgument) << "the 501st";
+    EXPECT_EQ(MdUtilsAGIFEncode_Destroy(encoder), kOk);
+    MStreamSeek(stream.handle, kFromStart, 0);
+    TestFrames frames(manager, stream.handle);
+    EXPECT_EQ(frames.number(kPropFrameCount), 500);
+    EXPECT_EQ(frames.number(kPropLoopCount), 0);
+    const TestBitmap canvas(kColorBgr24, kWidth, kHeight);
+    const GIFFrameInfo frame = frames.draw(7, canvas);
+    EXPECT_EQ(frame.left, 7);
+    EXPECT_EQ(frame.width, 1);
+    EXPECT_EQ(frame.delay, 2);
+}
+
+TEST_F(GifAnimation, FullDisksAreTold) {
+    char path[] = "/tmp/gif_full_XXXXXX";
+    close(mkstemp(path));
+    const MStreamHandle file = MStreamOpenFromFileS(path, kOpenEmpty);
+    ASSERT_TRUE(file);
+    {
+        const FullDisk full(1000);
+        AGIFEncoderHandle encoder = nullptr;
+        ASSERT_EQ(MdUtilsAGIFEncode_Create(manager, file, kWidth, kHeight, &encoder), kOk);
+        for (int index = 0; index < kFrames; ++index)
+            MdUtilsAGIFEncode_AddFrame(encoder, std::make_unique<MovingSquare>(index).get(), 0, 0);
+        EXPECT_EQ(MdUtilsAGIFEncode_Destroy(encoder), kWriteFailed);
+    }
+    MStreamClose(file);
+    unlink(path);
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "imagelib/components/component.h"
+#include "imagelib/palette/palette.h"
+#include "imagelib/pixels/mbitmap.h"
+
+// Animated GIF files out of bitmaps. The host registers components for GIF files first; without them nothing can be
+// made.
+//
+// Bitmaps have 24 bits a pixel, blue first, whatever their colour id says. A mask is a bitmap of one byte a pixel: 0
+// where nothing changed since the frame before, which then shows through.
+//
+// An encoder belongs to one thread at a time. Palettes are independent of it and of each other, but those of one call
+// (MdUtilsAGIFEncode_CreatePalette and ...WithMask) must not be built side by side with Wu's algorithm.
+
+using AGIFEncoderHandle = struct AGIFEncoder*;
+
+struct AGIFPalette {
+    ZMQuantHandle quantiser;
+    uint8_t palette[1024];
+    const uint8_t* pixels;  // of the bitmap that the second step works on: it must live as long
+    void* workArea;         // between the two steps
+    int32_t width;
+    int32_t height;
+    int32_t pitch;
+    uint8_t transparentIndex;
+    uint32_t hasTransparency;
+};
+
+extern "C" {
+
+// The stream stays the caller's. 2 when a side is beyond 65,535.
+ZEL_EXPORT Result MdUtilsAGIFEncode_Create(ZMCMHandle manager, MStreamHandle stream, int32_t width, int32_t height,
+                                           AGIFEncoderHandle* encoder);
+// Completes the file, and tells when some of it could not be written.
+ZEL_EXPORT Result MdUtilsAGIFEncode_Destroy(AGIFEncoderHandle encoder);
+// For the frames that follow. Counted in steps of 10 ms, rounded down.
+ZEL_EXPORT Result MdUtilsAGIFEncode_SetDurationTime(AGIFEncoderHandle encoder, int32_t milliseconds);
+// -1 is for ever, 0 once. Only before the first frame.
+ZEL_EXPORT Result MdUtilsAGIFEncode_SetLoopNum(AGIFEncoderHandle encoder, int32_t count);
+ZEL_EXPORT Result MdUtilsAGIFEncode_SetAlgorithmType(AGIFEncoderHandle encoder, int32_t algorithm);
+ZEL_EXPORT Result MdUtilsAGIFEncode_UsePalette(AGIFEncoderHandle encoder, int32_t value);
+
+// Up to 500 frames, of any size and at any place on the screen.
+ZEL_EXPORT Result MdUtilsAGIFEncode_AddFrame(AGIFEncoderHandle encoder, const MBITMAP* bitmap, int32_t left,
+                                             int32_t top);
+// Indices in rows that are padded to a multiple of 4 bytes. The fourth argument isn't read.
+ZEL_EXPORT Result MdUtilsAGIFEncode_AddFrameWithData(AGIFEncoderHandle encoder, const AGIFPalette* palette,
+                                                     const uint8_t* indices, uint32_t unused, int32_t width,
+                                                     int32_t height, int32_t left, int32_t top);
+
+// Palettes under a mask or in two steps are Wu's, whatever algorithm is asked for: no other can do that.
+ZEL_EXPORT Result MdUtilsAGIFEncode_CreatePalette(const MBITMAP* bitmap, AGIFPalette** palette, int32_t algorithm);
+ZEL_EXPORT Result MdUtilsAGIFEncode_CreatePaletteWithMask(const MBITMAP* bitmap, const MBITMAP* mask,
+                                                          AGIFPalette** palette, int32_t algorithm);
+ZEL_EXPORT Result MdUtilsAGIFEncode_CreateAsynPalette(const MBITMAP* bitmap, AGIFPalette** palette, int32_t algorithm);
+ZEL_EXPORT Result MdUtilsAGIFEncode_CreateAsynPaletteWithMask(const MBITMAP* bitmap, const MBITMAP* mask,
+                                                              AGIFPalette** palette, int32_t algorithm);
+ZEL_EXPORT Result MdUtilsAGIFEncode_AsynPaletteProcess(AGIFPalette* palette);
+ZEL_EXPORT Result MdUtilsAGIFEncode_AsynPaletteProcessWithMask(AGIFPalette* palette);
+ZEL_EXPORT Result MdUtilsAGIFEncode_DestoryPalette(AGIFPalette* palette);
+
+ZEL_EXPORT Result MdUtilsAGIFEncode_GetFrameDataByPalette(const AGIFPalette* palette, const MBITMAP* bitmap,
+                                                          uint8_t* indices, int32_t indexPitch);
+// Notes in the palette that its first index is transparent.
+ZEL_EXPORT Result MdUtilsAGIFEncode_GetFrameDataByPaletteWithMask(AGIFPalette* palette, const MBITMAP* bitmap,
+                                                                  const MBITMAP* mask, uint8_t* indices,
+                                                                  int32_t indexPitch);
+// Clears the mask where the first bitmap is at most 3 levels lighter than the second. 2 when their sizes differ.
+ZEL_EXPORT Result MdUtilsMASK_MMBD(const MBITMAP* first, const MBITMAP* second, const MBITMAP* mask);
+
+}  // extern "C"
