@@ -8,6 +8,8 @@
 #include "imagelib/bitmap/test_bitmap.h"
 #include "imagelib/gif/gif.h"
 #include "testing/full_disk.h"
+#include "testing/guard.h"
+#include "testing/mutate.h"
 
 // The drivers with the components, as a host uses them.
 
@@ -136,6 +138,55 @@ TEST_F(GifAnimation, FramesComeBackByEveryRoad) {
                 EXPECT_LE(furthest, 8) << "frame " << index;
             }
         }
+}
+
+// What ImageMagick shows, over a ground that shows where it has nothing.
+TEST_F(GifAnimation, DecoderDisposesOfFrames) {
+    const std::vector<uint8_t> shown = readFixture("gif_disposals.rgba");
+    for (const uint32_t color : {kColorBgr24, kColorBgra32}) {
+        const TestStream stream(fixture("gif_disposals.gif"));
+        AGIFDecoderHandle decoder = nullptr;
+        uint32_t count = 0;
+        const __tag_size size = {64, 48};
+        ASSERT_EQ(MdUtilsAGIFDecode_Create(manager, stream.handle, color, &size, &count, &decoder), kOk);
+        ASSERT_EQ(count, 5u);
+        const TestBitmap canvas(color, 64, 48), other(color, 64, 47);
+        for (uint32_t index = 0; index < count; ++index) {
+            ASSERT_EQ(MdUtilsAGIFDecode_DecodeFrame(decoder, &canvas), kOk);
+            EXPECT_EQ(MdUtilsAGIFDecode_DecodeFrame(decoder, &other), kBadArgument) << "another size";
+            int wrong = 0;
+            for (int i = 0; i < 64 * 48; ++i) {
+                const uint8_t *pixel = canvas.at(i % 64, i / 64), *rgba = &shown[4 * (index * 64 * 48 + size_t(i))];
+                for (int c = 0; c < 3; ++c) wrong += pixel[c] != (rgba[3] ? rgba[2 - c] : 0);
+            }
+            EXPECT_EQ(wrong, 0) << "frame " << index;
+        }
+        EXPECT_NE(MdUtilsAGIFDecode_DecodeFrame(decoder, &canvas), kOk) << "the end";
+        MdUtilsAGIFDecode_Destroy(decoder);
+    }
+}
+
+TEST_F(GifAnimation, DecoderKeepsToSmallBitmaps) {
+    const TestStream stream(fixture("gif_disposals.gif"));
+    AGIFDecoderHandle decoder = nullptr;
+    ASSERT_EQ(MdUtilsAGIFDecode_Create(manager, stream.handle, kColorBgr24, nullptr, nullptr, &decoder), kOk);
+    GuardedBlock block(3 * 7 * 5);
+    const MBITMAP bitmap = {kColorBgr24, 7, 5, {21}, {block.data()}};
+    for (int index = 0; index < 5; ++index) EXPECT_EQ(MdUtilsAGIFDecode_DecodeFrame(decoder, &bitmap), kOk) << index;
+    MdUtilsAGIFDecode_Destroy(decoder);
+}
+
+TEST_F(GifAnimation, DamagedAnimationsComeToAnEnd) {
+    forEachMutation({readFixture("gif_animation.gif"), readFixture("gif_disposals.gif")}, 500,
+                    [&](std::vector<uint8_t>& bytes) {
+                        const TestStream stream({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+                        AGIFDecoderHandle decoder = nullptr;
+                        MdUtilsAGIFDecode_Create(manager, stream.handle, kColorBgr24, nullptr, nullptr, &decoder);
+                        const TestBitmap bitmap(kColorBgr24, 64, 48);
+                        while (decoder && MdUtilsAGIFDecode_DecodeFrame(decoder, &bitmap) == kOk) {
+                        }
+                        MdUtilsAGIFDecode_Destroy(decoder);
+                    });
 }
 
 TEST_F(GifAnimation, RefusesWhatCannotBeStored) {

@@ -4,8 +4,8 @@
 #include "imagelib/palette/palette.h"
 #include "imagelib/pixels/mbitmap.h"
 
-// Animated GIF files out of bitmaps. The host registers components for GIF files first; without them nothing can be
-// made.
+// Animated GIF files out of bitmaps, and back. The host registers components for GIF files first; without them nothing
+// can be made.
 //
 // Bitmaps have 24 bits a pixel, blue first, whatever their colour id says. A mask is a bitmap of one byte a pixel: 0
 // where nothing changed since the frame before, which then shows through.
@@ -14,6 +14,7 @@
 // (MdUtilsAGIFEncode_CreatePalette and ...WithMask) must not be built side by side with Wu's algorithm.
 
 using AGIFEncoderHandle = struct AGIFEncoder*;
+using AGIFDecoderHandle = struct AGIFDecoder*;
 
 struct AGIFPalette {
     ZMQuantHandle quantiser;
@@ -68,5 +69,14 @@ ZEL_EXPORT Result MdUtilsAGIFEncode_GetFrameDataByPaletteWithMask(AGIFPalette* p
                                                                   int32_t indexPitch);
 // Clears the mask where the first bitmap is at most 3 levels lighter than the second. 2 when their sizes differ.
 ZEL_EXPORT Result MdUtilsMASK_MMBD(const MBITMAP* first, const MBITMAP* second, const MBITMAP* mask);
+
+// Reads frame after frame. The frame count may be null, and the output size: our own component keeps the file's.
+ZEL_EXPORT Result MdUtilsAGIFDecode_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId,
+                                           const __tag_size* outputSize, uint32_t* frameCount,
+                                           AGIFDecoderHandle* decoder);
+// Draws the next frame over what the bitmap shows; after the last one it fails and changes nothing. The bitmap keeps
+// its size and the colour id that was given. A frame that is disposed of to the background clears the whole bitmap.
+ZEL_EXPORT Result MdUtilsAGIFDecode_DecodeFrame(AGIFDecoderHandle decoder, const MBITMAP* bitmap);
+ZEL_EXPORT Result MdUtilsAGIFDecode_Destroy(AGIFDecoderHandle decoder);
 
 }  // extern "C"
