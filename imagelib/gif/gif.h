@@ -15,6 +15,7 @@
 
 using AGIFEncoderHandle = struct AGIFEncoder*;
 using AGIFDecoderHandle = struct AGIFDecoder*;
+using GIFFrameDecoderHandle = struct GIFFrameDecoder*;
 
 struct AGIFPalette {
     ZMQuantHandle quantiser;
@@ -78,5 +79,22 @@ ZEL_EXPORT Result MdUtilsAGIFDecode_Create(ZMCMHandle manager, MStreamHandle str
 // its size and the colour id that was given. A frame that is disposed of to the background clears the whole bitmap.
 ZEL_EXPORT Result MdUtilsAGIFDecode_DecodeFrame(AGIFDecoderHandle decoder, const MBITMAP* bitmap);
 ZEL_EXPORT Result MdUtilsAGIFDecode_Destroy(AGIFDecoderHandle decoder);
+
+// Plays a file as a viewer shows it, in bitmaps of 24 or 16 bits a pixel. Smaller bitmaps show all of it.
+ZEL_EXPORT Result MUtilsGIFDec_Create(ZMCMHandle manager, MStreamHandle stream, GIFFrameDecoderHandle* decoder);
+ZEL_EXPORT Result MUtilsGIFDec_Destroy(GIFFrameDecoderHandle decoder);
+// From the first frame again.
+ZEL_EXPORT Result MUtilsGIFDec_ReSet(GIFFrameDecoderHandle decoder);
+// Each output may be null. The loop count is -1 for ever.
+ZEL_EXPORT Result MUtilsGIFDec_GetGlobalInfo(GIFFrameDecoderHandle decoder, __tag_size* size, int32_t* loopCount,
+                                             uint32_t* frameCount);
+// The bitmap is the background and the output, with one size for all calls: put the background back before each of
+// them, as frames that are disposed of to the background show it again. 1 means that this call brought no frame: the
+// animation begins again, or has ended, or a small frame isn't visible at this size.
+ZEL_EXPORT Result MUtilsGIFDec_GetFrameData(GIFFrameDecoderHandle decoder, const MBITMAP* bitmap);
+ZEL_EXPORT Result MUtilsGIFDec_GetDelayTime(GIFFrameDecoderHandle decoder, int32_t* milliseconds);
+// Shrinks a size into a box. The scale may be null.
+ZEL_EXPORT Result MUtilsCalcGIFFitinSize(int32_t mostWidth, int32_t mostHeight, int32_t* width, int32_t* height,
+                                         double* scale);
 
 }  // extern "C"
