@@ -14,6 +14,7 @@
 // (MdUtilsAGIFEncode_CreatePalette and ...WithMask) must not be built side by side with Wu's algorithm.
 
 using AGIFEncoderHandle = struct AGIFEncoder*;
+using AGIFStepEncoderHandle = struct AGIFStepEncoder*;
 using AGIFDecoderHandle = struct AGIFDecoder*;
 using GIFFrameDecoderHandle = struct GIFFrameDecoder*;
 
@@ -27,6 +28,15 @@ struct AGIFPalette {
     int32_t pitch;
     uint8_t transparentIndex;
     uint32_t hasTransparency;
+};
+
+// Settings of the encoder in steps: four bytes each. Another size is refused, but for the loop count silently ignored.
+enum AGIFSetting : uint32_t {
+    kAGIFDuration = 240,  // milliseconds
+    kAGIFAlgorithm = 241,
+    kAGIFUsesGoalPalette = 242,
+    kAGIFLoopCount = 243,
+    kAGIFRunsBack = 244,  // from the last frame but one back to the second: for frames without masks
 };
 
 extern "C" {
@@ -70,6 +80,25 @@ ZEL_EXPORT Result MdUtilsAGIFEncode_GetFrameDataByPaletteWithMask(AGIFPalette* p
                                                                   int32_t indexPitch);
 // Clears the mask where the first bitmap is at most 3 levels lighter than the second. 2 when their sizes differ.
 ZEL_EXPORT Result MdUtilsMASK_MMBD(const MBITMAP* first, const MBITMAP* second, const MBITMAP* mask);
+
+// Encodes each frame by itself, in any order and on several threads, while one thread steps: it writes them in the
+// order of their slots, 0 to 499 without gaps. Settings and goal palette are made before the frames.
+ZEL_EXPORT Result MdMultiThread_CreateGifEncoder(ZMCMHandle manager, MStreamHandle stream, int32_t width,
+                                                 int32_t height, AGIFStepEncoderHandle* encoder);
+ZEL_EXPORT Result MdMultiThread_SetGifProp(AGIFStepEncoderHandle encoder, uint32_t id, const void* value, int32_t size);
+// One palette for all frames, once kAGIFUsesGoalPalette is set. The mask may be null, here and below.
+ZEL_EXPORT Result MdMultiThread_SetGoalPaltteInfo(AGIFStepEncoderHandle encoder, const MBITMAP* bitmap,
+                                                  const MBITMAP* mask);
+// The work area has kWuWorkBytes and is cleared by the caller before each frame; each thread needs its own. Without a
+// goal palette only. 2 for a slot that has its frame already.
+ZEL_EXPORT Result MdMultiThread_EncodeGifFrame(AGIFStepEncoderHandle encoder, const MBITMAP* bitmap,
+                                               const MBITMAP* mask, int32_t left, int32_t top, int32_t slot,
+                                               void* workArea, uint32_t last);
+// 0x80002 when the file is finished. After a failed write all further steps fail.
+ZEL_EXPORT Result MdMultiThread_DoStep(AGIFStepEncoderHandle encoder, int32_t* written);
+// Up to three frames of the way back; the step above does it by itself. 0x80002 after the last one.
+ZEL_EXPORT Result MdUtilsAGIFEncode_LoopDataDostep(AGIFStepEncoderHandle encoder, int32_t* remaining);
+ZEL_EXPORT Result MdMultiThread_DestoryGifEncoder(AGIFStepEncoderHandle encoder);
 
 // Reads frame after frame. The frame count may be null, and the output size: our own component keeps the file's.
 ZEL_EXPORT Result MdUtilsAGIFDecode_Create(ZMCMHandle manager, MStreamHandle stream, uint32_t colorId,
