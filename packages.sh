@@ -26,7 +26,7 @@ test_packages=(
 
 # Peers that only measurements are compared with.
 bench_packages=(
-    libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev libfribidi-dev
+    libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev libfribidi-dev libimagequant-dev
 )
 
 # Large ones, for measurements that have to be asked for.

@@ -105,7 +105,12 @@ Result LzwDecoder::take(uint8_t* to, size_t count) {
         if (!m_untaken.length) ZEL_TRY(nextString());
         const auto taken = uint32_t(std::min<size_t>(count, m_untaken.length));
         if (to) {
-            std::memcpy(to, m_text.data() + m_untaken.place, taken);
+            // Where the pixels that are still wanted leave room for a whole piece.
+            const uint8_t* const from = m_text.data() + m_untaken.place;
+            if (count >= kPiece)
+                copyString(to, from, taken);
+            else
+                std::memcpy(to, from, taken);
             to += taken;
         }
         m_untaken = {m_untaken.place + taken, m_untaken.length - taken};
