@@ -210,7 +210,8 @@ Result encodeLines(MComponentHandle component, const uint8_t* const* planes, con
         frame = takeNextFrame(encoder);
         // 24-bit pixels have no transparent colour.
         frame.hasTransparency = 0;
-        if (!encoder.lines.reserve(size_t{3} * frame.width * frame.height)) return kNoMemory;
+        const uint64_t bytes = uint64_t{3} * frame.width * frame.height;
+        if (bytes > PTRDIFF_MAX || !encoder.lines.reserve(size_t(bytes))) return kNoMemory;
     }
     const size_t bytes = size_t{3} * frame.width;
     const int32_t taken = std::min(*lineCount, frame.height - encoder.linesDone);
