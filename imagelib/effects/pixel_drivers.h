@@ -26,7 +26,7 @@ inline constexpr auto kReciprocals = [] {
 }();
 inline Hsv toHsv(const Pixel& rgb) {
     const auto [red, green, blue] = rgb.c;
-    const int32_t most = std::max({red, green, blue}), delta = most - std::min({red, green, blue});
+    const int32_t most = mostOf(rgb), delta = most - leastOf(rgb);
     const int32_t reciprocal = kReciprocals[static_cast<size_t>(delta)];
     const int32_t sixth = most == red     ? (reciprocal * (green - blue)) >> 5
                           : most == green ? ((reciprocal * (blue - red)) >> 5) + 2048
@@ -34,7 +34,6 @@ inline Hsv toHsv(const Pixel& rgb) {
     const int32_t hue = (sixth * 60) >> 10;
     return {hue < 0 ? hue + 360 : hue, toByte((delta * kReciprocals[static_cast<size_t>(most)]) >> 7), most};
 }
-// Choices instead of branches: loops over pixels become vector code.
 inline Pixel fromHsv(const Hsv& hsv) {
     const int32_t v = hsv.value, s = hsv.saturation;
     const int32_t sector = (hsv.hue * 546) >> 15, part = hsv.hue - 60 * sector;

@@ -15,6 +15,16 @@ struct Pixel {
 // Comparing is as fast as a table, and right for every value.
 constexpr int32_t toByte(int32_t value) { return std::clamp(value, 0, 255); }
 
+// By value: the standard's functions choose between places in memory, and that keeps loops from becoming vector code.
+constexpr int32_t mostOf(const Pixel& pixel) {
+    const int32_t most = pixel.c[0] > pixel.c[1] ? pixel.c[0] : pixel.c[1];
+    return most > pixel.c[2] ? most : pixel.c[2];
+}
+constexpr int32_t leastOf(const Pixel& pixel) {
+    const int32_t least = pixel.c[0] < pixel.c[1] ? pixel.c[0] : pixel.c[1];
+    return least < pixel.c[2] ? least : pixel.c[2];
+}
+
 // What the chroma adds to each of red, green and blue. Pixels that share their chroma share this.
 struct ChromaTerms {
     int32_t red, green, blue;

@@ -116,7 +116,7 @@ Result highlights(Stage& stage, const Band& band) {
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
         for (int32_t i = 0; i < row.count; ++i) {
             const auto [red, green, blue] = row.at(i).c;
-            const int32_t brightness = (red + green + blue + std::max({red, green, blue})) >> 2;
+            const int32_t brightness = (red + green + blue + mostOf(row.at(i))) >> 2;
             const int32_t change = curve[static_cast<size_t>(brightness)] - brightness;
             for (auto& channel : row.c) channel[i] = static_cast<uint8_t>(toByte(channel[i] + change));
         }

@@ -14,7 +14,7 @@ namespace {
 Pixel turned(const Pixel& rgb, int32_t hue) {
     constexpr int32_t kSixth = 60 * 512, kCircle = 6 * kSixth;
     const auto [red, green, blue] = rgb.c;
-    const int32_t most = std::max({red, green, blue}), least = std::min({red, green, blue}), delta = most - least;
+    const int32_t most = mostOf(rgb), least = leastOf(rgb), delta = most - least;
     if (!delta) return rgb;
     const int32_t unit = kSixth / delta;
     int32_t place = most == red     ? (green - blue) * unit
@@ -41,7 +41,7 @@ Pixel turned(const Pixel& rgb, int32_t hue) {
 }
 
 Pixel saturated(const Pixel& rgb, int32_t saturation) {
-    const int32_t most = std::max({rgb.c[0], rgb.c[1], rgb.c[2]});
+    const int32_t most = mostOf(rgb);
     const auto moved = [&](int32_t value) { return toByte((value * 65536 + saturation * (most - value)) >> 16); };
     return {{moved(rgb.c[0]), moved(rgb.c[1]), moved(rgb.c[2])}};
 }
@@ -81,7 +81,7 @@ Result changeHue(Stage& stage, const Band& band) {
 ZEL_WIDE void makeTinted(PixelRow& row) {
     for (int32_t i = 0; i < row.count; ++i) {
         const Pixel rgb = row.at(i);
-        const int32_t most = std::max(std::max(rgb.c[0], rgb.c[1]), rgb.c[2]);
+        const int32_t most = mostOf(rgb);
         row.c[0][i] = static_cast<uint8_t>(toByte(((45925 * most + 19611 * rgb.c[0]) >> 16) - 10));
         row.c[1][i] = static_cast<uint8_t>(toByte(((45925 * most + 19611 * rgb.c[1]) >> 16) - 40));
         row.c[2][i] = static_cast<uint8_t>(toByte(rgb.c[2] - 80));
@@ -95,7 +95,7 @@ Result invertedTint(Stage& stage, const Band& band) {
     return changeEach(stage, band, [](const Pixel& pixel) {
         const Pixel pale = saturated({{255 - pixel.c[0], 255 - pixel.c[1], 255 - pixel.c[2]}}, 62964);
         const int32_t luma = luma15(pale);
-        const auto washed = [&](int32_t value) { return static_cast<int32_t>(value * luma / 255.0 + 255.0 - luma); };
+        const auto washed = [&](int32_t value) { return value * luma / 255 + 255 - luma; };
         return saturated({{washed(pale.c[0]), washed(pale.c[1]), 255}}, -62864);
     });
 }

@@ -72,8 +72,8 @@ Result oldPhoto(Stage& stage, const Band& band) {
     if (isRgb(stage.layout))
         return changeColorRows(stage.layout, band, [](PixelRow& row) {
             for (int32_t i = 0; i < row.count; ++i) {
-                const auto [least, most] = std::minmax({row.c[0][i], row.c[1][i], row.c[2][i]});
-                const auto lightness = static_cast<size_t>((least + most) / 2);
+                const Pixel rgb = row.at(i);
+                const auto lightness = static_cast<size_t>((leastOf(rgb) + mostOf(rgb)) / 2);
                 for (int k = 0; k < 3; ++k) row.c[k][i] = kOldPhotoColors.c[k][lightness];
             }
         });

@@ -33,8 +33,7 @@ Result setUpSaturation(Stage& stage, void* record) {
 ZEL_WIDE void saturate(PixelRow& row, int32_t gain) {
     for (int32_t i = 0; i < row.count; ++i) {
         const Pixel rgb = row.at(i);
-        const int32_t most = std::max(std::max(rgb.c[0], rgb.c[1]), rgb.c[2]);
-        const int32_t least = std::min(std::min(rgb.c[0], rgb.c[1]), rgb.c[2]);
+        const int32_t most = mostOf(rgb), least = leastOf(rgb);
         const int32_t sum = most + least, lightness = sum >> 1, range = sum < 256 ? sum : 512 - sum;
         const int32_t saturation = (kInverse[static_cast<size_t>(range)] * (most - least)) >> 10;
         const int32_t place = saturation + gain <= 1023 ? 1024 - gain : saturation;

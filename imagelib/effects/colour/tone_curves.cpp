@@ -168,8 +168,7 @@ Result exposeBand(Stage& stage, const Band& band) {
     const auto& state = static_cast<const ExposureState&>(*stage.state);
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
         uint8_t values[PixelRow::kMost];
-        for (int32_t i = 0; i < row.count; ++i)
-            values[i] = state.curve[std::max({row.c[0][i], row.c[1][i], row.c[2][i]})];
+        for (int32_t i = 0; i < row.count; ++i) values[i] = state.curve[static_cast<size_t>(mostOf(row.at(i)))];
         expose(row, values, state.strength);
     });
 }
