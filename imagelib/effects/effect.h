@@ -12,7 +12,7 @@
 #include "platform/types.h"
 
 // What an effect is. A family of effects is a file that defines its descriptors, and a line in the list of handle.cpp;
-// everything that the engine knows about an effect stands in its descriptor.
+// everything that the engine knows about an effect stands in its descriptor. Tests want a sample record of it.
 namespace effects {
 
 using Rect = __tag_rect;
