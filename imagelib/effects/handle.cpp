@@ -4,6 +4,7 @@
 #include "imagelib/effects/colour/colour.h"
 #include "imagelib/effects/context.h"
 #include "imagelib/effects/merge.h"
+#include "imagelib/effects/styles/styles.h"
 #include "platform/platform.h"
 #include "platform/rect.h"
 
@@ -13,8 +14,8 @@ namespace {
 
 // Every family of effects has a line here.
 constexpr EffectFamily kFamilies[] = {
-    mergeEffects,      lookupEffects, toneCurveEffects,  highlightEffects,
-    monochromeEffects, hueEffects,    saturationEffects, splitToneEffects,
+    mergeEffects, lookupEffects,     toneCurveEffects, highlightEffects, monochromeEffects,
+    hueEffects,   saturationEffects, splitToneEffects, filmEffects,      blackAndWhiteEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

@@ -97,6 +97,16 @@ inline std::vector<SampleRecord> sampleRecords() {
         sample(0x7900, MIPSaturationParam{70}),
         sample(0x7900, MIPSaturationParam{-70}),
         sample(0x7800, MIPSplitToneParam{40, 60, 10, 230, 50}),
+
+        sample(0x5E00, MIPStyleParam{1, 20, 30, 25, 30}),
+        sample(0x5F00, MIPStyleParam{1, 20, 30, 25, 30}),
+        sample(0x6100, MIPStyleParam{}),
+        sample(0x6200, MIPStyleParam{1, 20, 30, 25, 30}),
+        sample(0x6300, MIPStyleParam{}),
+        sample(0x6000, MIPStyleParam{}),
+        sample(0x6000, MIPStyleParam{1, 20, 30, 25, 30}),
+        sample(0x6400, MIPStyleParam{1, 20, 30, 25, 30}),
+        sample(0x6A00, MIPCurveBrightnessParam{20}),
     };
 }
 

@@ -111,3 +111,17 @@ struct MIPSplitToneParam {            // 0x7800
     int32_t shadowHue, shadowStrength;
 };
 static_assert(sizeof(MIPSplitToneParam) == 20);
+
+// --- Looks of old films and cameras
+
+struct MIPStyleParam {         // 0x5E00 to 0x6400
+    int32_t vignette;          // 1 darkens the photo towards its borders, 0 doesn't
+    int32_t centerX, centerY;  // in pixels
+    int32_t radiusX, radiusY;
+};
+static_assert(sizeof(MIPStyleParam) == 20);
+
+struct MIPCurveBrightnessParam {  // 0x6A00
+    int32_t brightness;           // -30 to 30
+};
+static_assert(sizeof(MIPCurveBrightnessParam) == 4);
