@@ -140,6 +140,46 @@ TEST_F(GifAnimation, FramesComeBackByEveryRoad) {
         }
 }
 
+TEST_F(GifAnimation, FramesOfStepsComeBackThroughTheDecoder) {
+    for (const bool masked : {false, true}) {
+        SCOPED_TRACE(masked);
+        const TestStream stream;
+        AGIFStepEncoderHandle encoder = nullptr;
+        ASSERT_EQ(MdMultiThread_CreateGifEncoder(manager, stream.handle, kWidth, kHeight, &encoder), kOk);
+        std::vector<uint8_t> area(kWuWorkBytes);
+        for (int index = 0; index < kFrames; ++index) {
+            const MovingSquare frame(index), previous(std::max(index - 1, 0));
+            Mask mask;
+            ASSERT_EQ(MdUtilsMASK_MMBD(&frame, &previous, &mask), kOk);
+            std::ranges::fill(area, uint8_t{0});
+            ASSERT_EQ(MdMultiThread_EncodeGifFrame(encoder, &frame, masked && index ? &mask : nullptr, 0, 0, index,
+                                                   area.data(), index + 1 == kFrames),
+                      kOk);
+        }
+        int32_t written = 0;
+        while (MdMultiThread_DoStep(encoder, &written) == kOk) continue;
+        MdMultiThread_DestoryGifEncoder(encoder);
+
+        MStreamSeek(stream.handle, kFromStart, 0);
+        AGIFDecoderHandle decoder = nullptr;
+        uint32_t count = 0;
+        const __tag_size size = {kWidth, kHeight};
+        ASSERT_EQ(MdUtilsAGIFDecode_Create(manager, stream.handle, kColorBgr24, &size, &count, &decoder), kOk);
+        ASSERT_EQ(count, uint32_t{kFrames});
+        const TestBitmap canvas(kColorBgr24, kWidth, kHeight);
+        for (int index = 0; index < kFrames; ++index) {
+            ASSERT_EQ(MdUtilsAGIFDecode_DecodeFrame(decoder, &canvas), kOk);
+            const MovingSquare expected(index);
+            int furthest = 0;
+            for (int32_t y = 0; y < kHeight; ++y)
+                for (int32_t x = 0; x < 3 * kWidth; ++x)
+                    furthest = std::max(furthest, std::abs(expected.at(0, y)[x] - canvas.at(0, y)[x]));
+            EXPECT_LE(furthest, 8) << "frame " << index;
+        }
+        MdUtilsAGIFDecode_Destroy(decoder);
+    }
+}
+
 // What ImageMagick shows, over a ground that shows where it has nothing.
 TEST_F(GifAnimation, DecoderDisposesOfFrames) {
     const std::vector<uint8_t> shown = readFixture("gif_disposals.rgba");
