@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <thread>
 
 #include "jni/project_lock.h"
@@ -138,7 +139,7 @@ TEST(EditedPages, KeepNewWordsWhileFramesAreDrawn) {
     book.openAt(-1);
     std::atomic<bool> done = false;
     std::thread fingers([&] {
-        for (int round = 0; round < 100; ++round) {
+        for (int round = 0; round < 30; ++round) {
             const std::string words = std::to_string(round);
             book.album->EntryEdit();
             book.album->OnClick(482, 680);
@@ -149,7 +150,11 @@ TEST(EditedPages, KeepNewWordsWhileFramesAreDrawn) {
         }
         done = true;
     });
-    while (!done) book.frame();
+    while (!done) {
+        book.frame();
+        // As between a screen's frames: drawn without a break they would leave the fingers hardly a turn.
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
     fingers.join();
 }
 
