@@ -121,6 +121,10 @@ function(zel_tests)
             # which wait for each other in a way of their own, look like a race.
             set_tests_properties(${program} PROPERTIES ENVIRONMENT
                 "ASAN_OPTIONS=allocator_may_return_null=1;UBSAN_OPTIONS=print_stacktrace=1;LP_NUM_THREADS=0")
+            if(ZEL_SANITIZE STREQUAL "thread")
+                # They compare pictures, which takes this sanitizer a quarter of an hour and tells it nothing new.
+                set_property(TEST ${program} APPEND PROPERTY ENVIRONMENT "GTEST_FILTER=-EditedPages.*")
+            endif()
         endif()
     endforeach()
 endfunction()

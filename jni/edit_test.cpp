@@ -134,7 +134,7 @@ TEST(EditedPages, ReportTheCoversTexts) {
 }
 
 // A frame that meets the beginning of edit mode must not take the clicked text away.
-TEST(EditedPages, KeepNewWordsWhileFramesAreDrawn) {
+TEST(FingersAndFrames, KeepNewWords) {
     EditedAlbum book;
     book.openAt(-1);
     std::atomic<bool> done = false;
