@@ -123,7 +123,8 @@ function(zel_tests)
                 "ASAN_OPTIONS=allocator_may_return_null=1;UBSAN_OPTIONS=print_stacktrace=1;LP_NUM_THREADS=0")
             if(ZEL_SANITIZE STREQUAL "thread")
                 # They compare pictures, which takes this sanitizer a quarter of an hour and tells it nothing new.
-                set_property(TEST ${program} APPEND PROPERTY ENVIRONMENT "GTEST_FILTER=-EditedPages.*")
+                # Of chance it needs fewer rounds for the same reason.
+                set_property(TEST ${program} APPEND PROPERTY ENVIRONMENT "GTEST_FILTER=-EditedPages.*" "ZEL_MUTATIONS=5")
             endif()
         endif()
     endforeach()
