@@ -7,7 +7,9 @@ using namespace ZP2;
 
 namespace {
 
-bool isId(const char16_t* text, const char* id) { return CKV4StrTool::EqualI(CQuvStringA(text), id); }
+bool hasId(IBaseLayout& algorithm, const char16_t* id) {
+    return CKV4StrTool::EqualI(algorithm.GetID(), CQuvStringA(id));
+}
 
 class CMyBookLayout final : public KvObject<IBaseLayout> {
 public:
@@ -38,13 +40,10 @@ public:
 
     // How many photos look best, which is fewer than an algorithm itself would take.
     int32_t GetRecommendCellsNum() override {
-        constexpr std::pair<const char*, int32_t> kRecommended[] = {
-            {"AFFBD501-0538-4050-A55B-BFB17E1B3C07", 4},
-            {"A6BBC1FE-8B6F-41f9-8B60-CCF7ABAED711", 5},
-            {"E8B59BD7-FE73-4289-8ED3-DEFFFC651F6B", 3},
-        };
+        constexpr std::pair<const char16_t*, int32_t> kRecommended[] = {
+            {kRandomLayoutId, 4}, {kWindmillLayoutId, 5}, {kGridLayoutId, 3}};
         for (const auto& [id, count] : kRecommended)
-            if (CKV4StrTool::EqualI(GetID(), id)) return std::min(count, GetMaxSupportCellNum());
+            if (hasId(*m_base, id)) return std::min(count, GetMaxSupportCellNum());
         return m_base->GetRecommendCellsNum();
     }
 
@@ -61,10 +60,7 @@ public:
     }
 
 private:
-    bool isCollage() {
-        return CKV4StrTool::EqualI(GetID(), "A6BBC1FE-8B6F-41f9-8B60-CCF7ABAED711") ||
-               CKV4StrTool::EqualI(GetID(), "AFFBD501-0538-4050-A55B-BFB17E1B3C07");
-    }
+    bool isCollage() { return hasId(*m_base, kWindmillLayoutId) || hasId(*m_base, kRandomLayoutId); }
 
     IBaseLayout* m_base = nullptr;
     bool m_fitsOut = false;
@@ -95,7 +91,7 @@ IBaseLayout* KVSMART::GetLayoutPtr(int32_t index) {
 
 IBaseLayout* KVSMART::GetLayoutPtr(const char16_t* id) {
     for (int32_t index = 0; id && index < GetLayoutCount(); ++index)
-        if (isId(id, layouts().algorithms[index]->GetID())) return GetLayoutPtr(index);
+        if (hasId(*layouts().algorithms[index], id)) return GetLayoutPtr(index);
     return nullptr;
 }
 
