@@ -21,8 +21,10 @@ bool showsInOrder(IKv4PrjPage& page, const std::vector<CQuvStringW>& photos) {
 int32_t CKvPrjSmartPhotoLayoutObj::ReplaceContent(IPage* page, IKVUndoRedoNode** undo, const Photos* given,
                                                   int32_t notify) {
     Paths photos;
-    if (!given) GetImageFiles(photos);
-    for (const SUBFRAME_FILE_NODE& photo : given ? *given : Photos()) photos.push_back(photo.path);
+    if (given)
+        for (const SUBFRAME_FILE_NODE& photo : *given) photos.push_back(photo.path);
+    else
+        GetImageFiles(photos);
 
     IPage* present = GetPhotoLayoutPePage();
     const auto cells = adopt(PH::CopyPePage(page ? page : present));
