@@ -10,9 +10,8 @@ constexpr char16_t kTemplateIndexKey[] = u"templatePageIndex";
 }  // namespace
 
 int32_t templateIndexOf(IKv4PrjPage& page) {
-    char16_t text[kPathUnits] = {};
-    page.GetPePage()->GetPropertyString(kTemplateIndexKey, text, kPathUnits);
-    return CKV4StrTool::Str2Long(text);
+    return CKV4StrTool::Str2Long(
+        wholeText(*page.GetPePage(), &ProjectEngine::IPage::GetPropertyString, kTemplateIndexKey));
 }
 
 void setTemplateIndex(IKv4PrjPage& page, int32_t index) {

@@ -1,6 +1,5 @@
 #include "Kv4Prj/layout/pages/layout_style.h"
 
-#include "foundation/paths.h"
 #include "foundation/string_tools.h"
 
 tagLAYOUT_STYLE_PROP s_ParseLayoutStyle(const CQuvStringW& text) {
@@ -21,8 +20,4 @@ tagLAYOUT_STYLE_PROP s_ParseLayoutStyle(const CQuvStringW& text) {
     return style;
 }
 
-CQuvStringW descriptionOf(ProjectEngine::IPage& page) {
-    char16_t text[kPathUnits] = {};
-    page.GetDescription(text, kPathUnits);
-    return text;
-}
+CQuvStringW descriptionOf(ProjectEngine::IPage& page) { return wholeText(page, &ProjectEngine::IPage::GetDescription); }

@@ -14,12 +14,6 @@ CQuvStringW currentTemplate() {
     return project ? project->GetTemplateFile() : CQuvStringW(framework->GetCurTemplate());
 }
 
-CQuvStringW textOf(IProject& file, const char16_t* key) {
-    char16_t text[kPathUnits] = {};
-    file.GetPropertyString(key, text, kPathUnits);
-    return text;
-}
-
 }  // namespace
 
 bool suits(IKvPrjObjBase& frame, const tagDSIZE& photo) {
@@ -43,7 +37,7 @@ void TemplateLayout::load() {
 }
 
 void TemplateLayout::read(IProject& file) {
-    const CQuvStringW fitIn = textOf(file, u"AutoFitIn");
+    const CQuvStringW fitIn = wholeText(file, &IProject::GetPropertyString, u"AutoFitIn");
     for (int32_t index = 0; index < file.GetPageCount(); ++index) {
         LayoutPage page = adopt(file.RetainPage(index));
         if (!page) continue;
