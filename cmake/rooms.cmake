@@ -115,17 +115,24 @@ function(zel_tests)
         set_target_properties(${program}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
         add_dependencies(${program}_test fixtures)
         add_dependencies(tests ${program}_test)
-        add_test(NAME ${program} COMMAND ${program}_test)
-        if(ZEL_SANITIZE)
-            # Else a huge request ends the process where our code should answer "no memory", and the threads of Mesa,
-            # which wait for each other in a way of their own, look like a race.
-            set_tests_properties(${program} PROPERTIES ENVIRONMENT
-                "ASAN_OPTIONS=allocator_may_return_null=1;UBSAN_OPTIONS=print_stacktrace=1;LP_NUM_THREADS=0")
-            if(ZEL_SANITIZE STREQUAL "thread")
-                # They compare pictures, which takes this sanitizer a quarter of an hour and tells it nothing new.
-                # Of chance it needs fewer rounds for the same reason.
-                set_property(TEST ${program} APPEND PROPERTY ENVIRONMENT "GTEST_FILTER=-EditedPages.*" "ZEL_MUTATIONS=5")
-            endif()
+        # Comparing pictures takes the thread sanitizer a quarter of an hour, so it runs parts side by side.
+        set(parts 1)
+        if(ZEL_SANITIZE STREQUAL "thread")
+            set(parts 8)
         endif()
+        foreach(part RANGE 1 ${parts})
+            math(EXPR shard "${part} - 1")
+            set(name ${program})
+            if(shard)
+                string(APPEND name _${part})
+            endif()
+            add_test(NAME ${name} COMMAND ${program}_test)
+            if(ZEL_SANITIZE)
+                # Else a huge request ends the process where our code should answer "no memory", and the threads of
+                # Mesa, which wait for each other in a way of their own, look like a race.
+                set_tests_properties(${name} PROPERTIES ENVIRONMENT
+                    "ASAN_OPTIONS=allocator_may_return_null=1;UBSAN_OPTIONS=print_stacktrace=1;LP_NUM_THREADS=0;GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${shard}")
+            endif()
+        endforeach()
     endforeach()
 endfunction()

@@ -182,12 +182,16 @@ void forEachMutation(const std::vector<std::vector<uint8_t>>& samples, int count
         lastWords.prepare(seed);
         const double start = processorSeconds();
         check(bytes);
-#if !defined(__arm__) && !defined(__SANITIZE_ADDRESS__)
-        // Emulated, everything is slow; and the sanitizer's allocator gives memory back in bursts,
-        // which then count for whichever file comes next.
-        EXPECT_LT(processorSeconds() - start, 1.0);
+#ifdef __SANITIZE_ADDRESS__
+        // Its allocator gives memory back in bursts, which count for whichever file comes next.
+        constexpr double kLongest = 10;
 #else
-        (void)start;
+        constexpr double kLongest = 1;
+#endif
+#ifndef __arm__
+        EXPECT_LT(processorSeconds() - start, kLongest);
+#else
+        (void)start, (void)kLongest;
 #endif
         if (testing::Test::HasFailure()) return;  // the next thousand would say the same
     }
