@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <new>
 
 #include "facedetect/integral.h"
 #include "facedetect/levels.h"
@@ -19,19 +18,11 @@ constexpr int32_t kTrackingFrames = 5;
 // Positions are 32-bit numbers, and so are the sums of the search.
 constexpr int32_t kLargestSide = 16384;
 
-// Those without a name are accepted, and leave the working image as it was.
-constexpr uint32_t kFormats[] = {257,
-                                 261,
-                                 513,
-                                 kFaceYuyv,
-                                 1283,
-                                 1284,
-                                 1541,
-                                 kFaceYuv420,
-                                 2819,
-                                 kFaceYuv420PairsUV,
-                                 kFaceYuv420PairsVU,
-                                 kFaceYuv422PairsUV};
+bool isKnownFormat(uint32_t format) {
+    constexpr uint32_t kFormats[] = {kFaceYuyv, kFaceYuv420, kFaceYuv420PairsUV, kFaceYuv420PairsVU,
+                                     kFaceYuv422PairsUV};
+    return std::ranges::find(kFormats, format) != std::end(kFormats);
+}
 
 int32_t workingSide(int32_t side, float factor) {
     return static_cast<int32_t>(static_cast<float>(side) / factor + 0.5);
@@ -174,7 +165,7 @@ int32_t initialise(MMemContext memory, const ZFD_IMAGE& image, ZFD_FACERES& resu
         !allocate(result.orients, room * sizeof(int32_t), memory) ||
         !allocate(handle.tracked, sizeof(TrackedFaces) + room * sizeof(TrackedFace), memory))
         return kFaceNoMemory;
-    if (std::ranges::find(kFormats, image.format) == std::end(kFormats)) return kFaceBadArgument;
+    if (!isKnownFormat(image.format)) return kFaceBadArgument;
 
     engine.maxFaces = engine.outNumber = maxFaces;
     engine.orientPriority = orientPriority < 1 || orientPriority > 9 ? int32_t{kFacesUpright} : orientPriority;
@@ -214,7 +205,7 @@ int32_t ZMGVRTFD_InitialFaceEngine(MMemContext memory, const ZFD_IMAGE* image, Z
 
 int32_t ZMGVRTFD_StillImageFaceDetection(MMemContext memory, ZFD_HANDLE handle, const ZFD_IMAGE* image,
                                          ZFD_FACERES* result, ZFDProgressCallback progress, void* user) {
-    if (!handle || !image || !result) return kFaceBadArgument;
+    if (!handle || !image || !result || !isKnownFormat(image->format)) return kFaceBadArgument;
     FaceEngine& engine = *handle->engine;
     if (!engine.isConverted) {
         // Without tracking, the faces of the photo before are forgotten.

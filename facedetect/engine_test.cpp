@@ -200,6 +200,14 @@ TEST(FaceEngine, RefusesBadArguments) {
     ZFD_IMAGE image = {0x700, 600, 600, {}, {600}};
     ZFD_FACERES result = {};
     EXPECT_EQ(ZMGVRTFD_InitialFaceEngine(nullptr, &image, &result, &engine, 2, 30, 5), kFaceBadArgument);
+    // Packed colours have one plane alone.
+    image = {513, 600, 600, {}, {1800}};
+    EXPECT_EQ(ZMGVRTFD_InitialFaceEngine(nullptr, &image, &result, &engine, 2, 30, 5), kFaceBadArgument);
+    FaceFinder finder;
+    std::vector<uint8_t> colours(3 * 600 * 600);
+    image.plane[0] = colours.data();
+    EXPECT_TRUE(finder.find(image).empty());
+    EXPECT_EQ(finder.answer, kFaceBadArgument);
     image = {kFaceYuv420, 100, 100, {}, {100}};
     EXPECT_EQ(ZMGVRTFD_InitialFaceEngine(nullptr, &image, &result, &engine, 2, 30, 5), kFaceBadArgument);
     EXPECT_EQ(ZFD_StillImageFaceDetection(nullptr, nullptr, &image, &result, nullptr, nullptr), kFaceNoMemory);
