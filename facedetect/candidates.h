@@ -66,7 +66,10 @@ private:
 };
 
 // Empties the first list. What doesn't fit the memory is dropped.
-void moveAll(ZFSeq* from, ZFSeq* to, MMemContext memory);
+inline void moveAll(ZFSeq* from, ZFSeq* to, MMemContext memory) {
+    for (const Candidate& candidate : Candidates(from)) gvrt_zfSeqPush(to, &candidate, memory);
+    gvrt_zfClearSeq(from);
+}
 // Moves what the test picks, and keeps the rest in its order. False without memory: then some are lost.
 template <class Test>
 bool moveIf(ZFSeq* from, ZFSeq* to, MMemContext memory, const Test& test) {

@@ -8,15 +8,6 @@
 
 using namespace facedetect;
 
-namespace facedetect {
-
-void moveAll(ZFSeq* from, ZFSeq* to, MMemContext memory) {
-    for (const Candidate& candidate : Candidates(from)) gvrt_zfSeqPush(to, &candidate, memory);
-    gvrt_zfClearSeq(from);
-}
-
-}  // namespace facedetect
-
 int32_t is_equal(const void* first, const void* second, void*) {
     const auto &a = *static_cast<const Candidate*>(first), &b = *static_cast<const Candidate*>(second);
     const int32_t larger = std::max(a.width, b.width), smaller = std::min(a.width, b.width);
