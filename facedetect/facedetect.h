@@ -71,6 +71,7 @@ int32_t ZFD_SetFaceOutPriority(ZFD_HANDLE handle, int32_t priority);
 int32_t ZFD_TuneRectangleStability(ZFD_HANDLE handle);
 
 // The layer below. `result` belongs to the engine: the first function allocates its arrays, the last one frees them.
+// Only ZFD_StillImageFaceDetection starts a photo; the one here goes on with it.
 int32_t ZMGVRTFD_InitialFaceEngine(MMemContext memory, const ZFD_IMAGE* image, ZFD_FACERES* result, ZFD_HANDLE* handle,
                                    int32_t orientPriority, int32_t scale, int32_t maxFaces);
 int32_t ZMGVRTFD_StillImageFaceDetection(MMemContext memory, ZFD_HANDLE handle, const ZFD_IMAGE* image,
