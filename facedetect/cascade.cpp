@@ -1,7 +1,5 @@
 #include "facedetect/cascade.h"
 
-#include "facedetect/integral_rows.h"
-
 namespace facedetect {
 
 namespace {
@@ -13,12 +11,23 @@ SquareCorners cornersIn(int32_t pitch, const WindowScale& scale) {
 
 }  // namespace
 
+void readHeader(CascadeHead& cascade, const uint32_t* table, int32_t scaleCount) {
+    cascade.stageCount = static_cast<int32_t>(table[1]);
+    cascade.scaleCount = scaleCount;
+    cascade.width = static_cast<int32_t>(table[2]);
+    cascade.height = static_cast<int32_t>(table[3]);
+    for (int index = 0; index < kScales; ++index) {
+        const int side = windowScaleAt(index).inner;
+        cascade.areas[index] = side * side;
+    }
+}
+
 void setCorners(CascadeHead& cascade, double factor) {
     if (factor <= 0) return;
     const WindowScale scale = windowScale(factor);
     cascade.sumCorners = cornersIn(pitchOf<int32_t>(cascade.sum), scale);
     cascade.shortSumCorners = cornersIn(pitchOf<uint16_t>(cascade.shortSum), scale);
-    const bool isLong = elementType(cascade.squares) == kLongInts;
+    const bool isLong = cascade.squares.elementType() == kLongInts;
     cascade.squaresCorners =
         cornersIn(isLong ? pitchOf<int64_t>(cascade.squares) : pitchOf<int32_t>(cascade.squares), scale);
 }

@@ -76,15 +76,8 @@ ZFFullCascade* gvrt_LoadLUTHidCascade(MMemContext memory, const ZFFullCascade* b
     auto* block = static_cast<uint8_t*>(gvrt_zfAlloc(sizeof(ZFFullCascade) + stageCount * sizeof(FullStage), memory));
     if (!block) return nullptr;
     auto* cascade = new (block) ZFFullCascade{};
-    cascade->stageCount = stageCount;
-    cascade->scaleCount = scaleCount;
-    cascade->width = static_cast<int32_t>(table[2]);
-    cascade->height = static_cast<int32_t>(table[3]);
+    readHeader(*cascade, table, scaleCount);
     cascade->stages = reinterpret_cast<FullStage*>(block + sizeof(ZFFullCascade));
-    for (int index = 0; index < kScales; ++index) {
-        const int side = windowScaleAt(index).inner;
-        cascade->areas[index] = side * side;
-    }
 
     Sizes sizes;
     const uint32_t* stage = table + kTableHeaderWords;

@@ -23,7 +23,6 @@ struct FullStage {
 }  // namespace facedetect
 
 struct ZFFullCascade : facedetect::CascadeHead {
-    int32_t areas[facedetect::kScales];  // pixels of the inner square
     facedetect::FullStage* stages;
     void* store;  // what the stages point to, but for tables
 };

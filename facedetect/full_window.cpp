@@ -1,7 +1,6 @@
 #include "facedetect/full_window.h"
 
 #include <algorithm>
-#include "facedetect/integral_rows.h"
 
 #include "facedetect/roots.h"
 #include "facedetect/stage_sum.h"
@@ -10,19 +9,13 @@ using namespace facedetect;
 
 namespace {
 
-template <class Element>
-int64_t squareSum(const ZFMat& matrix, const SquareCorners& corners, int32_t x, int32_t y) {
-    const Element* window = matrix.row<const Element>(y) + x;
-    const int32_t* at = corners.at;
-    return static_cast<Element>(window[at[0]] - window[at[1]] - window[at[2]] + window[at[3]]);
-}
-
 int32_t inverseDeviationAt(const ZFFullCascade& cascade, int32_t x, int32_t y, int32_t area) {
-    const auto sum = squareSum<int32_t>(cascade.sum, cascade.sumCorners, x, y);
-    const auto squares = elementType(cascade.squares) == kLongInts
-                             ? squareSum<int64_t>(cascade.squares, cascade.squaresCorners, x, y)
-                             : squareSum<uint32_t>(cascade.squares, cascade.squaresCorners, x, y);
-    return inverseDeviation(area, static_cast<int32_t>(sum), static_cast<uint32_t>(squares));
+    const ZFMat& squares = cascade.squares;
+    const SquareCorners& corners = cascade.squaresCorners;
+    const uint32_t sumOfSquares = squares.elementType() == kLongInts
+                                      ? static_cast<uint32_t>(corners.sum(squares.row<const int64_t>(y) + x))
+                                      : corners.sum(squares.row<const uint32_t>(y) + x);
+    return inverseDeviation(area, cascade.sumCorners.sum(cascade.sum.row<const int32_t>(y) + x), sumOfSquares);
 }
 
 }  // namespace

@@ -47,6 +47,7 @@ struct ZFMat {
     uint8_t* data;
     int32_t rows, columns;
 
+    uint32_t elementType() const { return type & 511; }
     template <class Element>
     Element* row(int y) const {
         return reinterpret_cast<Element*>(data + static_cast<ptrdiff_t>(y) * step);

@@ -18,8 +18,8 @@ void gvrt_zfIntegral_smallrect(ZFImage* source, ZFImage* sum, ZFImage* squares) 
     const ZFMat* to = gvrt_zfGetMat(sum, &matrices[1], nullptr);
     const ZFMat* toSquares = gvrt_zfGetMat(squares, &matrices[2], nullptr);
     if (!from || !to || to->columns != from->columns + 1 || to->rows != from->rows + 1) return;
-    if (elementType(*from) != kBytes || elementType(*to) != kInts) return;
-    if (toSquares && elementType(*toSquares) == kLongInts) return;
+    if (from->elementType() != kBytes || to->elementType() != kInts) return;
+    if (toSquares && toSquares->elementType() == kLongInts) return;
     if (squares && (!toSquares || toSquares->columns <= from->columns || toSquares->rows <= from->rows)) return;
     integrateExactly<int32_t>(*from, *to, toSquares);
 }

@@ -62,8 +62,6 @@ void integrate(const SourceRows& source, const IntegralRows<uint16_t>& sum, cons
     }
 }
 
-constexpr uint32_t elementType(const ZFMat& matrix) { return matrix.type & 511; }
-
 // Sums that the elements hold in full.
 template <class Square>
 void integrateExactly(const ZFMat& source, const ZFMat& sum, const ZFMat* squares) {

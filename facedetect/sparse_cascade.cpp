@@ -31,15 +31,8 @@ ZFSparseCascade* gvrt_LoadLUTHidSparseCascade(MMemContext memory, const ZFSparse
     if (!block) return nullptr;
     auto* cascade = new (block) ZFSparseCascade{};
     cascade->memory = memory;
-    cascade->stageCount = stageCount;
-    cascade->scaleCount = scaleCount;
-    cascade->width = static_cast<int32_t>(table[2]);
-    cascade->height = static_cast<int32_t>(table[3]);
+    readHeader(*cascade, table, scaleCount);
     cascade->stages = reinterpret_cast<SparseStage*>(block + sizeof(ZFSparseCascade));
-    for (int index = 0; index < kScales; ++index) {
-        const int side = windowScaleAt(index).inner;
-        cascade->areas[index] = side * side;
-    }
 
     int32_t granules = 0;
     const uint32_t* at = table + kTableHeaderWords;

@@ -21,7 +21,6 @@ struct SparseStage {
 }  // namespace facedetect
 
 struct ZFSparseCascade : facedetect::CascadeHead {
-    int32_t areas[facedetect::kScales];
     const uint8_t* granules;  // four images of one size, one behind the other
     int32_t granulePitch, granulePlane;
     facedetect::SparseStage* stages;

@@ -41,20 +41,11 @@ void gvrt_ComputeSparseInvVar_32shift(const ZFSparseCascade* cascade, int32_t sc
                                       int32_t count) {
     const auto* sums = cascade->shortSum.row<const uint16_t>(0);
     const auto* squares = cascade->squares.row<const uint32_t>(0);
-    const int32_t* at = cascade->shortSumCorners.at;
-    const int32_t* squaresAt = cascade->squaresCorners.at;
-    const int32_t middle = cascade->height / 2 * pitchOf<uint16_t>(cascade->shortSum);
-    for (ZFWindow* window = windows; window < windows + count; ++window) {
-        const uint16_t* sum = sums + window->position;
-        const uint32_t* square = squares + window->position;
-        // 16 bits hold the sum of half a window, but not of a whole one.
-        const int left = sum[at[0] + middle], right = sum[at[1] + middle];
-        const auto top = static_cast<uint16_t>(sum[at[0]] - sum[at[1]] + right - left);
-        const auto bottom = static_cast<uint16_t>(left - right - sum[at[2]] + sum[at[3]]);
-        const uint32_t sumOfSquares =
-            square[squaresAt[0]] - square[squaresAt[1]] - square[squaresAt[2]] + square[squaresAt[3]];
-        window->inverseDeviation = inverseDeviation(cascade->areas[scaleIndex], top + bottom, sumOfSquares);
-    }
+    const int32_t half = cascade->height / 2 * pitchOf<uint16_t>(cascade->shortSum);
+    for (ZFWindow* window = windows; window < windows + count; ++window)
+        window->inverseDeviation = inverseDeviation(cascade->areas[scaleIndex],
+                                                    cascade->shortSumCorners.sumOfHalves(sums + window->position, half),
+                                                    cascade->squaresCorners.sum(squares + window->position));
 }
 
 int32_t runSparseClassifier_32shift(const ZFSparseCascade* cascade, const ZFWindow* window, int32_t rotation,

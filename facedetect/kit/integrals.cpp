@@ -50,9 +50,9 @@ void gvrt_zfIntegral(ZFImage* source, ZFImage* sum, ZFImage* squares) {
     const auto fits = [from](const ZFMat& matrix) {
         return matrix.columns > from->columns && matrix.rows > from->rows;
     };
-    if (!from || !to || !fits(*to) || elementType(*from) != kBytes || elementType(*to) != kInts) return;
+    if (!from || !to || !fits(*to) || from->elementType() != kBytes || to->elementType() != kInts) return;
     if (squares && (!toSquares || !fits(*toSquares))) return;
-    if (toSquares && elementType(*toSquares) == kLongInts)
+    if (toSquares && toSquares->elementType() == kLongInts)
         integrateExactly<int64_t>(*from, *to, toSquares);
     else
         integrateExactly<int32_t>(*from, *to, toSquares);

@@ -62,20 +62,14 @@ int32_t runShort(ZFShortStageSum* const (&stageSums)[4], const ZFFullCascade& ca
     });
 }
 
-template <class Element>
-Element cornerSum(const Element* window, const SquareCorners& corners) {
-    const int32_t* at = corners.at;
-    return static_cast<Element>(window[at[0]] - window[at[1]] - window[at[2]] + window[at[3]]);
-}
-
 void computeShort(const ZFFullCascade& cascade, ZFWindow* windows, int32_t count, bool isPacked) {
     for (ZFWindow* window = windows; window < windows + count; ++window) {
         const int32_t position = window->position;
         const auto* sums = cascade.shortSum.row<const uint16_t>(0) + position;
         const auto* squares = isPacked ? cascade.squares.row<const uint32_t>(position >> 8) + (position & 255)
                                        : cascade.squares.row<const uint32_t>(0) + position;
-        window->inverseDeviation = inverseDeviation(kInnerPixels, cornerSum(sums, cascade.shortSumCorners),
-                                                    cornerSum(squares, cascade.squaresCorners));
+        window->inverseDeviation =
+            inverseDeviation(kInnerPixels, cascade.shortSumCorners.sum(sums), cascade.squaresCorners.sum(squares));
     }
 }
 
@@ -85,25 +79,15 @@ int32_t quickInverse(int32_t pixels, int32_t sum, uint32_t squares) {
     return (1 << 28) / zffastSqrt(static_cast<int32_t>(std::min<int64_t>(spread, INT32_MAX)));
 }
 
-// The sum of a window's inner square, in two halves that fit 16 bits each.
-int32_t innerSum(const ZFSparseCascade& cascade, const uint16_t* window, int32_t pitch) {
-    const int32_t* at = cascade.shortSumCorners.at;
-    const int32_t middle = cascade.height / 2 * pitch;
-    const auto top =
-        static_cast<uint16_t>(window[at[0]] - window[at[1]] - window[at[0] + middle] + window[at[1] + middle]);
-    const auto bottom =
-        static_cast<uint16_t>(window[at[0] + middle] - window[at[1] + middle] - window[at[2]] + window[at[3]]);
-    return top + bottom;
-}
-
 template <class Inverse>
 int32_t runAlone(const ZFSparseCascade& cascade, int32_t x, int32_t y, int32_t rotation, int32_t* score,
                  const Inverse& inverse) {
     const int32_t pitch = pitchOf<uint16_t>(cascade.shortSum);
     const ZFWindow window = {y * pitch + x,
                              inverse(cascade.areas[cascade.scaleCount - 1],
-                                     innerSum(cascade, cascade.shortSum.row<const uint16_t>(y) + x, pitch),
-                                     cornerSum(cascade.squares.row<const uint32_t>(y) + x, cascade.squaresCorners))};
+                                     cascade.shortSumCorners.sumOfHalves(cascade.shortSum.row<const uint16_t>(y) + x,
+                                                                         cascade.height / 2 * pitch),
+                                     cascade.squaresCorners.sum(cascade.squares.row<const uint32_t>(y) + x))};
     *score = 0;
     return window.inverseDeviation ? runSparseClassifier_32shift(&cascade, &window, rotation, score, 0) : 0;
 }
@@ -222,9 +206,9 @@ void gvrt_ComputeSparseInvVar(const ZFSparseCascade* cascade, int32_t scaleIndex
     for (ZFWindow* window = windows; window < windows + count; ++window) {
         const int32_t x = window->position & 255, y = window->position >> 8;
         const auto* sums = cascade->shortSum.row<const uint16_t>(0) + window->position;
-        window->inverseDeviation =
-            inverseDeviation(cascade->areas[scaleIndex], innerSum(*cascade, sums, 256),
-                             cornerSum(cascade->squares.row<const uint32_t>(y) + x, cascade->squaresCorners));
+        window->inverseDeviation = inverseDeviation(
+            cascade->areas[scaleIndex], cascade->shortSumCorners.sumOfHalves(sums, cascade->height / 2 * 256),
+            cascade->squaresCorners.sum(cascade->squares.row<const uint32_t>(y) + x));
     }
 }
 
