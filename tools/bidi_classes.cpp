@@ -91,9 +91,16 @@ uint8_t numberOf(const std::string& name) {
 
 uint32_t hex(const std::string& text) { return static_cast<uint32_t>(std::stoul(text, nullptr, 16)); }
 
+std::ifstream opened(const char* path) {
+    std::ifstream file(path);
+    if (file) return file;
+    std::cerr << path << " cannot be read\n";
+    std::exit(1);
+}
+
 std::vector<bool> charactersOf51(const char* path) {
     std::vector<bool> known(0x10000);
-    std::ifstream file(path);
+    std::ifstream file = opened(path);
     for (std::string line; std::getline(file, line);) {
         const size_t part = line.find(';');
         if (line.empty() || line[0] == '#' || part == std::string::npos) continue;
@@ -123,7 +130,7 @@ int main(int count, char** arguments) {
     }
 
     const std::vector<bool> known = charactersOf51(arguments[2]);
-    std::ifstream data(arguments[1]);
+    std::ifstream data = opened(arguments[1]);
     uint32_t first = 0;
     for (std::string line; std::getline(data, line);) {
         std::istringstream fields(line);
