@@ -5,7 +5,7 @@
 #include <cstring>
 #include <utility>
 
-#include "imagelib/bitmap/bitmap.h"
+#include "imagelib/bitmap/owned.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/pixels/color_id.h"
 
@@ -96,14 +96,13 @@ void cut(const Grey& picture, const Pose& pose, int side, uint8_t* piece, int pi
 
 Grey loadGrey(const std::string& path, int side) {
     static const ZMCMHandle manager = MdUtils_CreateZMCM();
-    MBITMAP bitmap = {};
+    OwnedBitmap bitmap;
     bitmap.colorId = kColorGray8;
-    if (MdBitmapLoad2(manager, path.c_str(), 0, &bitmap) != kOk) return {};
+    if (MdBitmapLoad2(manager, path.c_str(), kFormatUnknown, &bitmap) != kOk) return {};
     Grey picture = {bitmap.width, bitmap.height, {}};
     picture.pixels.resize(static_cast<size_t>(picture.width) * picture.height);
     for (int y = 0; y < picture.height; ++y)
         std::memcpy(picture.row(y), bitmap.plane[0] + static_cast<std::ptrdiff_t>(y) * bitmap.pitch[0], picture.width);
-    MdBitmapFree(&bitmap);
     while (std::max(picture.width, picture.height) > side) picture = halved(picture);
     return picture;
 }
