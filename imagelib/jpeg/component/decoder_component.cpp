@@ -146,14 +146,14 @@ Result readFacts(JpegDecoderComponent& decoder) {
     decoder.colorId = colorIdOf(decoder.core);
     if (!decoder.colorId) return kUnsupported;
     decoder.fileColorId = decoder.colorId;
+    decoder.rgb = coreValue<uint32_t>(decoder.core, kJpgDecRgb) != 0;
+    if (decoder.rgb && decoder.colorId != kOldYuvPlanar11) return kUnsupported;
     if (coreValue<JpgSampling>(decoder.core, kJpgDecSampling) <= kJpg422 &&
         sharedValue<uint32_t>(decoder.manager, kSharedJpegKeepChroma)) {
         constexpr uint32_t kOn = 1;
         zjlJpgDecoderSetProp(decoder.core, kJpgDecKeepChroma, &kOn, sizeof kOn);
         decoder.colorId = kOldYuvPlanar11;
     }
-    decoder.rgb = coreValue<uint32_t>(decoder.core, kJpgDecRgb) != 0;
-    if (decoder.rgb && decoder.colorId != kOldYuvPlanar11) return kUnsupported;
     const auto size = coreValue<JpgSize>(decoder.core, kJpgDecSize);
     decoder.size = {size.width, size.height};
     decoder.mcu = coreValue<JpgSize>(decoder.core, kJpgDecMcuSize);
@@ -384,7 +384,7 @@ JpgResult readPlanes(JpegDecoderComponent& decoder, uint8_t* const planes[3], co
     return kJpgOk;
 }
 
-// Components called R, G and B become pixels with the bytes blue, green, red.
+// Red, green and blue become pixels with the bytes blue, green, red.
 Result readPixels(JpegDecoderComponent& decoder, uint8_t* to, int32_t pitch) {
     const int32_t width = roundUp(decoder.outputSize.cx, 8), height = roundUp(decoder.outputSize.cy, 8);
     const uint64_t size = static_cast<uint64_t>(width) * static_cast<uint64_t>(height);

@@ -102,12 +102,17 @@ TEST(JpegDecoderComponent, TellsWhatItOpened) {
 }
 
 TEST(JpegDecoderComponent, RefusesWhatItCannotShowAndLeavesTheStreamWhereItWas) {
-    const Manager manager;
+    const Manager plain, detailed;
+    const uint32_t on = 1;
+    ZMCM_SetGlobalData(detailed, kSharedJpegKeepChroma, &on, sizeof on);
     const std::vector<uint8_t> photo = readFixture("420.jpg");
     // Chroma of a quarter of the height at full width is one thing, of a third another.
     std::vector<uint8_t> thirds = readFixture("444.jpg");
     const uint8_t full[] = {1, 0x11, 0};
     *(std::search(thirds.begin(), thirds.end(), full, full + 3) + 1) = 0x13;
+    std::vector<uint8_t> halvedRgb = readFixture("rgb.jpg");
+    const uint8_t red[] = {'R', 0x11, 0};
+    *(std::search(halvedRgb.begin(), halvedRgb.end(), red, red + 3) + 1) = 0x22;
     const struct {
         const char* why;
         std::vector<uint8_t> file;
@@ -116,16 +121,18 @@ TEST(JpegDecoderComponent, RefusesWhatItCannotShowAndLeavesTheStreamWhereItWas) 
         {"arithmetic coding", readFixture("arithmetic.jpg"), kUnsupported},
         {"four components", readFixture("cmyk_header.jpg"), kUnsupported},
         {"a layout without a colour id", thirds, kUnsupported},
+        {"green and blue of half the size", halvedRgb, kUnsupported},
         {"no photo", std::vector<uint8_t>(1000, 'x'), kReadFailed},
         {"cut off in its headers", {photo.begin(), photo.begin() + 300}, kReadFailed},
     };
-    for (const auto& c : cases) {
-        Decoder decoder(manager, c.file);
-        EXPECT_EQ(decoder.result, c.expected) << c.why;
-        EXPECT_EQ(MStreamTell(decoder.stream()), 0u) << c.why;
-        EXPECT_EQ(decoder.table().GetProp(decoder.component(), kPropImageSize, nullptr, 8), kBadArgument);
-        decoder.get<__tag_size>(kPropImageSize, kNotReady);
-    }
+    for (const auto& c : cases)
+        for (const Manager* manager : {&plain, &detailed}) {
+            Decoder decoder(*manager, c.file);
+            EXPECT_EQ(decoder.result, c.expected) << c.why;
+            EXPECT_EQ(MStreamTell(decoder.stream()), 0u) << c.why;
+            EXPECT_EQ(decoder.table().GetProp(decoder.component(), kPropImageSize, nullptr, 8), kBadArgument);
+            decoder.get<__tag_size>(kPropImageSize, kNotReady);
+        }
 }
 
 TEST(JpegDecoderComponent, RegionsGrowToWholeMcusAndAreReadBackReduced) {

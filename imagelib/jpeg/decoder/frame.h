@@ -32,7 +32,7 @@ struct Frame {
     int32_t mcuBlocks;
     int32_t mcusPerRow, mcuRows;
     JpgSampling sampling;
-    bool rgb;               // the components are called R, G and B
+    bool rgb;               // the components are red, green and blue
     uint16_t quant[4][64];  // natural order
     bool quantDefined[4];
     HuffmanSpec dc[4], ac[4];
