@@ -2,19 +2,6 @@
 
 #include "imagelib/exif/record.h"
 
-namespace exif {
-
-namespace {
-
-bool isCollected(uint8_t marker) {
-    constexpr uint8_t kApp15 = 0xEF;
-    return (marker >= kApp0 && marker <= kApp15) || marker == kComment;
-}
-
-}  // namespace
-
-}  // namespace exif
-
 using namespace exif;
 
 Result MeGetExifData(MStreamHandle stream, uint8_t** block, int32_t* size) {
@@ -28,7 +15,7 @@ Result MeGetExifData(MStreamHandle stream, uint8_t** block, int32_t* size) {
     uint32_t bytes = 0;
     for (bool first = true; walker.next(segment); first = false) {
         if (first && segment.marker == kQuantisation) return kOk;
-        if (isCollected(segment.marker)) bytes += segment.size();
+        if (segment.isMetadata()) bytes += segment.size();
     }
     if (walker.result() != kOk) return walker.result();
     *size = static_cast<int32_t>(bytes);
@@ -39,7 +26,7 @@ Result MeGetExifData(MStreamHandle stream, uint8_t** block, int32_t* size) {
     uint32_t done = 0;
     walker = start;
     while (result == kOk && done < bytes && walker.next(segment)) {
-        if (!isCollected(segment.marker)) continue;
+        if (!segment.isMetadata()) continue;
         const bool whole = walker.read(segment.start, collected.data() + done, segment.size()) == segment.size();
         result = whole ? kOk : kReadFailed;
         done += segment.size();
