@@ -106,8 +106,8 @@ Result GetAutoColorBalancePara(const MBITMAP* image, const uint8_t*, MIPAutoFixP
     PixelLayout layout;
     if (isFixableRgb(image->colorId) && mbf_GetPixInfo(image->colorId, &layout) == kOk)
         forEachRgb(layout, *image, [&](const Pixel& rgb, int) {
+            if (Yuv8::luma(rgb) < kBright) return;
             const auto [red, green, blue] = rgb.c;
-            if ((29 * blue + 150 * green + 77 * red + 128) >> 8 < kBright) return;
             const int32_t cb = (-43 * red - 85 * green + 128 * blue + 128) >> 8;
             const int32_t cr = (-21 * blue - 107 * green + 128 * red + 128) >> 8;
             if (isNeutral(cb) && isNeutral(cr)) greys.add(cr, cb, rgb);

@@ -24,7 +24,7 @@ Sums sumBlock(const Pixels& pixels, const MBITMAP& image, int32_t left, int32_t 
         const uint8_t* at = rowOf(image, 0, y) + static_cast<size_t>(left) * pixels.kBytes;
         for (int32_t x = 0; x < kBlock; ++x, at += pixels.kBytes) {
             const Pixel pixel = pixels.read(at);
-            const int32_t luma = (77 * pixel.c[0] + 150 * pixel.c[1] + 29 * pixel.c[2] + 128) >> 8;
+            const int32_t luma = Yuv8::luma(pixel);
             if (luma < 10 || luma > 245) continue;
             for (int i = 0; i < 3; ++i) sums.c[i] += light[pixel.c[i]];
         }

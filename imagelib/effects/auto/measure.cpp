@@ -26,7 +26,7 @@ Bins countLuma(const MBITMAP& image) {
     PixelLayout layout;
     Bins turns[2] = {};
     if (isFixableRgb(image.colorId) && mbf_GetPixInfo(image.colorId, &layout) == kOk)
-        forEachRgb(layout, image, [&](const Pixel& pixel, int turn) { ++turns[turn][histogramLuma(pixel)]; });
+        forEachRgb(layout, image, [&](const Pixel& pixel, int turn) { ++turns[turn][luma15(pixel)]; });
     return joined(turns[0], turns[1]);
 }
 

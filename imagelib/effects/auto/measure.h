@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "imagelib/effects/colour/luma.h"
 #include "imagelib/effects/pixel_drivers.h"
 
 // What the measurements share: the pixels of a bitmap one by one, and what a histogram tells.
@@ -137,11 +138,7 @@ void forEachYuv(const MBITMAP& image, int32_t chromaStep, const Visit& visit) {
     }
 }
 
-inline Pixel yuvToRgb(const Pixel& yuv) {
-    const auto [y, u, v] = yuv.c;
-    return {{toByte((256 * y + 358 * v - 45210) >> 8), toByte((256 * y - 88 * u - 184 * v + 34544) >> 8),
-             toByte((256 * y + 453 * u - 57148) >> 8)}};
-}
+inline Pixel yuvToRgb(const Pixel& yuv) { return toRgb(yuv.c[0], Yuv8::terms(yuv.c[1], yuv.c[2])); }
 
 // Corrects Y, U and V of every pixel. Pixels share their chroma: all read the old one, and the last of them
 // decides about the new one, so it makes no difference whether the planes are the image's own.
@@ -167,7 +164,6 @@ void correctYuv(const MBITMAP& image, uint8_t* const* planes, int32_t chromaStep
 
 using Bins = std::array<uint32_t, 256>;
 
-inline int32_t histogramLuma(const Pixel& rgb) { return (9798 * rgb.c[0] + 19235 * rgb.c[1] + 3735 * rgb.c[2]) >> 15; }
 // The luma of a layout that auto-fix knows; of all others nothing is counted.
 Bins countLuma(const MBITMAP& image);
 // The first plane's bytes.

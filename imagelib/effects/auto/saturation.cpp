@@ -93,10 +93,8 @@ Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixPara
     if (!request->saturation) return kOk;
     const int64_t gain = gainOf(*request);
     correctYuv(*image, planes, chromaStep, [&](const Pixel& yuv) {
-        const auto [red, green, blue] = saturate(yuvToRgb(yuv), gain).c;
-        return Pixel{{toByte((77 * red + 150 * green + 29 * blue + 128) >> 8),
-                      toByte(((-43 * red - 85 * green + 128 * blue) >> 8) + 127),
-                      toByte(((128 * red - 107 * green - 21 * blue) >> 8) + 127)}};
+        const Pixel rgb = saturate(yuvToRgb(yuv), gain);
+        return Pixel{{Yuv8::luma(rgb), Yuv8::u(rgb), Yuv8::v(rgb)}};
     });
     return kOk;
 }
@@ -151,7 +149,7 @@ Result GetAutoSaturationPara(const MBITMAP* image, const uint8_t* plane, MIPAuto
     int64_t colors = 0;
     const auto& roots = halfRoots();
     forEachRgb(layout, copy, [&](const Pixel& rgb, int) {
-        ++lumas[histogramLuma(rgb)];
+        ++lumas[luma15(rgb)];
         ++saturations[saturationOf(rgb)];
         colors += roots[squaredDifferences(rgb) >> 5];
     });

@@ -70,7 +70,7 @@ void getSharpness(double* sums, const MIPSharpnessImage* image, const uint8_t* c
     } else if (isFixableRgb(image->colorId) && mbf_GetPixInfo(image->colorId, &layout) == kOk) {
         withRgbPixels(layout, [&](const auto& pixels) {
             addRow(sums, image->width, end, blockSize, [&](int row, int32_t x) {
-                return histogramLuma(pixels.read(rows[row] + static_cast<size_t>(x) * pixels.kBytes));
+                return luma15(pixels.read(rows[row] + static_cast<size_t>(x) * pixels.kBytes));
             });
         });
     }
