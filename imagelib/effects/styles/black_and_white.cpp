@@ -8,19 +8,15 @@ namespace {
 struct GrayFilmState : EffectState {
     Table curve;
     Vignette vignette;
-
-    int32_t weight(const PixelRow& row, int32_t i) const { return vignette ? vignette.weight(row.x + i, row.y) : 512; }
 };
 
 template <class Value>
 Result develop(Stage& stage, void* record, const Value& value) {
-    const auto param = copyOf<MIPStyleParam>(record);
-    if (param.vignette != 0 && param.vignette != 1) return kBadArgument;
     GrayFilmState* state;
     ZEL_TRY(makeState(stage, record, &state));
     for (int32_t i = 0; i < 256; ++i) state->curve[static_cast<size_t>(i)] = static_cast<uint8_t>(toByte(value(i)));
     if (!isRgb(stage.layout)) stage.chroma = PlaneRule::Filled;
-    return param.vignette ? state->vignette.create(stage.image, param) : kOk;
+    return state->vignette.create(stage.image, copyOf<MIPStyleParam>(record));
 }
 
 // --- Deep: a steep curve over the luma. The vignette darkens the photo, and then the curve is looked up.
@@ -45,7 +41,7 @@ Result deep(Stage& stage, const Band& band) {
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
         for (int32_t i = 0; i < row.count; ++i) {
             Pixel rgb = row.at(i);
-            for (int32_t& value : rgb.c) value = (state.weight(row, i) * value) >> 9;
+            for (int32_t& value : rgb.c) value = (state.vignette.weight(row.x + i, row.y) * value) >> 9;
             row.c[0][i] = row.c[1][i] = row.c[2][i] = state.curve[static_cast<size_t>(Yuv10::luma(rgb))];
         }
     });
@@ -65,22 +61,22 @@ Result vintage(Stage& stage, const Band& band) {
         for (int32_t i = 0; i < row.count; ++i) {
             const Pixel rgb = row.at(i);
             const int32_t gray = state.curve[static_cast<size_t>((mostOf(rgb) + leastOf(rgb)) >> 1)];
-            row.c[0][i] = row.c[1][i] = row.c[2][i] = static_cast<uint8_t>((state.weight(row, i) * gray) >> 9);
+            row.c[0][i] = row.c[1][i] = row.c[2][i] =
+                static_cast<uint8_t>((state.vignette.weight(row.x + i, row.y) * gray) >> 9);
         }
     });
-}
-
-bool accepts(const PixelLayout& layout) {
-    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
-           layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
 }
 
 }  // namespace
 
 std::span<const Effect> blackAndWhiteEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x6000, .recordSize = sizeof(MIPStyleParam), .accepts = accepts, .setUp = setUpDeep, .slow = deep},
-        {.id = 0x6400, .recordSize = sizeof(MIPStyleParam), .accepts = accepts, .setUp = setUpVintage, .slow = vintage},
+        {.id = 0x6000, .recordSize = sizeof(MIPStyleParam), .accepts = hasLooks, .setUp = setUpDeep, .slow = deep},
+        {.id = 0x6400,
+         .recordSize = sizeof(MIPStyleParam),
+         .accepts = hasLooks,
+         .setUp = setUpVintage,
+         .slow = vintage},
     };
     return kEffects;
 }

@@ -12,8 +12,6 @@ struct FilmState : EffectState {
 
 template <class Curves>
 Result develop(Stage& stage, void* record, const Curves& curves) {
-    const auto param = copyOf<MIPStyleParam>(record);
-    if (param.vignette != 0 && param.vignette != 1) return kBadArgument;
     FilmState* state;
     ZEL_TRY(makeState(stage, record, &state));
     for (int32_t i = 0; i < 256; ++i) {
@@ -21,7 +19,7 @@ Result develop(Stage& stage, void* record, const Curves& curves) {
         for (size_t k = 0; k < 3; ++k)
             state->curves[k][static_cast<size_t>(i)] = static_cast<uint8_t>(toByte(values.c[k]));
     }
-    return param.vignette ? state->vignette.create(stage.image, param) : kOk;
+    return state->vignette.create(stage.image, copyOf<MIPStyleParam>(record));
 }
 
 // --- The films' curves
@@ -112,21 +110,14 @@ Result expose(Stage& stage, const Band& band) {
                 const int32_t middle = (leastOf(rgb) + mostOf(rgb)) >> 1;
                 for (int32_t& value : rgb.c) value = toByte(value + (((value - middle) * 440) >> 10));
             }
-            const int32_t weight = state.vignette ? state.vignette.weight(row.x + i, row.y) : 512;
+            const int32_t weight = state.vignette.weight(row.x + i, row.y);
             for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>((weight * rgb.c[k]) >> 9);
         }
     });
 }
 
-bool isCommon(const PixelLayout& layout) {
-    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22;
-}
-bool isCommonOrJpeg(const PixelLayout& layout) {
-    return isCommon(layout) || layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
-}
-
 constexpr Effect film(uint32_t id, Result (*setUp)(Stage&, void*), Kernel kernel,
-                      bool (*accepts)(const PixelLayout&) = isCommonOrJpeg) {
+                      bool (*accepts)(const PixelLayout&) = hasLooks) {
     return {.id = id, .recordSize = sizeof(MIPStyleParam), .accepts = accepts, .setUp = setUp, .slow = kernel};
 }
 
@@ -134,7 +125,10 @@ constexpr Effect film(uint32_t id, Result (*setUp)(Stage&, void*), Kernel kernel
 
 std::span<const Effect> filmEffects() {
     static constexpr Effect kEffects[] = {
-        film(0x5E00, setUpNostalgic, expose<Look::Lightness>, isCommon),
+        film(0x5E00, setUpNostalgic, expose<Look::Lightness>,
+             [](const PixelLayout& layout) {
+                 return hasLooks(layout) && layout.colorId != (kColorYuvPlanar22 | kYuvBt601Full);
+             }),
         film(0x5F00, setUpVintage, expose<Look::Channels>),
         film(0x6100, setUpColdBlue, expose<Look::Channels>),
         film(0x6200, setUpGothic, expose<Look::Strong>),

@@ -30,10 +30,18 @@ int32_t gammas(int32_t value, Exponent... exponents) {
     return value;
 }
 
+// The layouts of most looks.
+inline bool hasLooks(const PixelLayout& layout) {
+    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
+           layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
+}
+
 // --- Vignettes: a term for each row and each column of the picture
 class Vignette {
 public:
     Result create(const Size& image, const MIPStyleParam& param) {
+        if (param.vignette != 0 && param.vignette != 1) return kBadArgument;
+        if (!param.vignette) return kOk;
         m_rows.reset(new (std::nothrow) int32_t[static_cast<size_t>(image.height)]);
         m_columns.reset(new (std::nothrow) int32_t[static_cast<size_t>(image.width)]);
         if (!m_rows || !m_columns) return kNoMemory;
@@ -43,7 +51,7 @@ public:
     }
     explicit operator bool() const { return m_rows != nullptr; }
     // How much of a pixel's light remains, in 512ths.
-    int32_t weight(int32_t x, int32_t y) const { return vignetteWeight(m_rows[y] + m_columns[x]); }
+    int32_t weight(int32_t x, int32_t y) const { return m_rows ? vignetteWeight(m_rows[y] + m_columns[x]) : 512; }
 
 private:
     // 256 is one radius away. Far behind that all is black.
