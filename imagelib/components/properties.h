@@ -177,14 +177,20 @@ struct GIFScreenInfo {
 };
 static_assert(sizeof(GIFScreenInfo) == 20);
 
+// What happens to a frame before the next one is drawn. With any other number it stays.
+enum GIFDisposal : uint32_t {
+    kGifToBackground = 2,
+    kGifToPrevious = 3,
+};
+
 struct GIFFrameInfo {
     uint16_t left;
     uint16_t top;
     uint16_t width;
     uint16_t height;
     uint16_t bitsPerIndex;
-    uint16_t delay;  // 1/100 s
-    uint32_t disposal;
+    uint16_t delay;     // 1/100 s
+    uint32_t disposal;  // GIFDisposal
     uint32_t hasPalette;
     uint32_t interlaced;
     uint32_t hasTransparency;

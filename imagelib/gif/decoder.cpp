@@ -7,13 +7,6 @@
 #include "imagelib/gif/gif.h"
 #include "imagelib/pixels/color_id.h"
 
-namespace {
-
-// What happens to a frame before the next one is drawn.
-constexpr uint32_t kToBackground = 2, kToPrevious = 3;
-
-}  // namespace
-
 struct AGIFDecoder {
     ~AGIFDecoder() { MIDec_Destroy(handle); }
 
@@ -51,9 +44,9 @@ void eachLine(const AGIFDecoder& decoder, const MBITMAP& bitmap, const Line& lin
 }
 
 void dispose(const AGIFDecoder& decoder, const MBITMAP& bitmap) {
-    if (decoder.previousDisposal == kToBackground)
+    if (decoder.previousDisposal == kGifToBackground)
         eachLine(decoder, bitmap, [](uint8_t* shown, uint8_t*, size_t bytes) { std::memset(shown, 0, bytes); });
-    if (decoder.previousDisposal == kToPrevious)
+    if (decoder.previousDisposal == kGifToPrevious)
         eachLine(decoder, bitmap,
                  [](uint8_t* shown, const uint8_t* saved, size_t bytes) { std::memcpy(shown, saved, bytes); });
 }
@@ -104,7 +97,7 @@ Result MdUtilsAGIFDecode_DecodeFrame(AGIFDecoderHandle decoder, const MBITMAP* b
     ZEL_TRY(MIDec_SetProp(decoder->handle, kPropFrameIndex, &decoder->index, sizeof(decoder->index)));
     ZEL_TRY(MIDec_GetProp(decoder->handle, kPropGifFrame, &frame, sizeof(frame)));
     dispose(*decoder, *bitmap);
-    if (frame.disposal == kToPrevious)
+    if (frame.disposal == kGifToPrevious)
         eachLine(*decoder, *bitmap,
                  [](const uint8_t* shown, uint8_t* kept, size_t bytes) { std::memcpy(kept, shown, bytes); });
     ZEL_TRY(drawFrame(*decoder, frame, *bitmap));

@@ -13,9 +13,6 @@ constexpr int32_t kPaletteBytes = 1024;
 constexpr int32_t kOne = 1024;  // of a scale
 constexpr int32_t kForEver = -1;
 
-// What happens to a frame before the next one is drawn.
-constexpr uint32_t kToBackground = 2, kToPrevious = 3;
-
 // For each column, or row, of the canvas the one of the screen that it shows. Never falls.
 class ScreenMap {
 public:
@@ -162,14 +159,14 @@ Result decodeIndices(GIFFrameDecoder& decoder, const GIFFrameInfo& frame, const 
 
 void disposeOfPrevious(GIFFrameDecoder& decoder, const MBITMAP& bitmap) {
     const size_t bytes = size_t(decoder.width) * size_t(decoder.height) * size_t(decoder.pixelBytes);
-    if (decoder.previousDisposal == kToPrevious && decoder.hasSaved)
+    if (decoder.previousDisposal == kGifToPrevious && decoder.hasSaved)
         std::memcpy(decoder.canvas.data(), decoder.saved.data(), bytes);
-    if (decoder.previousDisposal == kToBackground) takeFrom(decoder, bitmap, decoder.previous);
+    if (decoder.previousDisposal == kGifToBackground) takeFrom(decoder, bitmap, decoder.previous);
 }
 
 // Of several frames in a row that go again, the first one has saved what lies below all of them.
 void saveFor(GIFFrameDecoder& decoder, uint32_t disposal) {
-    if (disposal != kToPrevious) {
+    if (disposal != kGifToPrevious) {
         decoder.hasSaved = false;
         decoder.saved.release();
     } else if (!decoder.hasSaved && decoder.saved.reserve(decoder.canvas.size())) {
@@ -210,7 +207,7 @@ void startAgain(GIFFrameDecoder& decoder) {
     if (decoder.loopCount != kForEver && decoder.loopsDone >= decoder.loopCount) return;
     if (decoder.loopCount != kForEver) ++decoder.loopsDone;
     decoder.index = 0;
-    decoder.previousDisposal = kToBackground;
+    decoder.previousDisposal = kGifToBackground;
 }
 
 }  // namespace
@@ -247,7 +244,7 @@ Result MUtilsGIFDec_ReSet(GIFFrameDecoderHandle decoder) {
     ZEL_TRY(decoder->get(kPropLoopCount, decoder->loopCount));
     std::memset(decoder->globalPalette, 0, kPaletteBytes);
     std::memset(decoder->globalPalette + 4, 0xFF, 3);  // black and white
-    decoder->previousDisposal = kToBackground;
+    decoder->previousDisposal = kGifToBackground;
     decoder->previous = {0, 0, decoder->width, decoder->height};
     return screen.hasPalette ? readPalette(*decoder, decoder->globalPalette) : kOk;
 }
