@@ -1,5 +1,6 @@
 #include <utility>
 
+#include "imagelib/bitmap/owned.h"
 #include "imagelib/gif/gif.h"
 #include "platform/platform.h"
 
@@ -26,8 +27,6 @@ Result makeForTwoSteps(const MBITMAP& bitmap, AGIFPalette** made) {
     (*made)->pitch = bitmap.pitch[0];
     return kOk;
 }
-
-bool haveSameSize(const MBITMAP& a, const MBITMAP& b) { return a.width == b.width && a.height == b.height; }
 
 }  // namespace
 
@@ -107,7 +106,7 @@ Result MdUtilsAGIFEncode_GetFrameDataByPaletteWithMask(AGIFPalette* palette, con
 }
 
 Result MdUtilsMASK_MMBD(const MBITMAP* first, const MBITMAP* second, const MBITMAP* mask) {
-    if (!first || !second || !mask || !haveSameSize(*first, *second) || !haveSameSize(*first, *mask))
+    if (!first || !second || !mask || sizeOf(*first) != sizeOf(*second) || sizeOf(*first) != sizeOf(*mask))
         return kBadArgument;
     // Row by row, as each bitmap has a pitch of its own.
     for (int32_t y = 0; y < first->height; ++y)

@@ -47,8 +47,6 @@ struct AGIFStepEncoder {
 
 namespace {
 
-bool haveSameSize(const MBITMAP& a, const MBITMAP& b) { return a.width == b.width && a.height == b.height; }
-
 // A copy of the goal palette may note what it likes: the palette itself is shared by all threads.
 Result choosePalette(const AGIFStepEncoder& encoder, const MBITMAP& bitmap, const MBITMAP* mask, void* workArea,
                      AGIFPalette& palette) {
@@ -96,7 +94,7 @@ Result encode(const AGIFStepEncoder& encoder, const MBITMAP& bitmap, const MBITM
     ZMQuant_DestroyPalette(own);
     ZEL_TRY(result);
 
-    const OwnedStream stream(MStreamOpenFromMemoryBlock(nullptr, 0));
+    const OwnedStream stream(memoryStream());
     if (!stream) return kNoMemory;
     ZEL_TRY(writeAlone(encoder, stream, palette, indices.data(), bitmap, left, top));
     const uint32_t size = MStreamGetSize(stream), start = isFirst ? 0 : kPrologueBytes;
@@ -169,7 +167,7 @@ Result MdMultiThread_SetGifProp(AGIFStepEncoderHandle encoder, uint32_t id, cons
 }
 
 Result MdMultiThread_SetGoalPaltteInfo(AGIFStepEncoderHandle encoder, const MBITMAP* bitmap, const MBITMAP* mask) {
-    if (!encoder || !bitmap || (mask && !haveSameSize(*bitmap, *mask))) return kBadArgument;
+    if (!encoder || !bitmap || (mask && sizeOf(*bitmap) != sizeOf(*mask))) return kBadArgument;
     AGIFPalette* goal = nullptr;
     Result result = kOk;
     if (encoder->usesGoal) {
@@ -183,7 +181,7 @@ Result MdMultiThread_SetGoalPaltteInfo(AGIFStepEncoderHandle encoder, const MBIT
 
 Result MdMultiThread_EncodeGifFrame(AGIFStepEncoderHandle encoder, const MBITMAP* bitmap, const MBITMAP* mask,
                                     int32_t left, int32_t top, int32_t slot, void* workArea, uint32_t last) {
-    if (!encoder || !bitmap || slot < 0 || slot >= kSlots || (mask && !haveSameSize(*bitmap, *mask)))
+    if (!encoder || !bitmap || slot < 0 || slot >= kSlots || (mask && sizeOf(*bitmap) != sizeOf(*mask)))
         return kBadArgument;
     Slot& own = encoder->slots[slot];
     {
