@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int64_t kLargestPicture = 65535;
-
 struct Area {
     int64_t left, top, right, bottom;
 };

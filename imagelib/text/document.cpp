@@ -13,7 +13,6 @@ constexpr std::string_view kProlog =
     "<!DOCTYPE svg PUBLIC \"-//W3C//DTD SVG 1.1 Tiny//EN\"\n"
     "\"http://www.w3.org/Graphics/SVG/1.1/DTD/svg11-tiny.dtd\">\n";
 constexpr std::string_view kEnd = "\n</svg>";
-constexpr int64_t kLargestPicture = 65535;
 
 Result writePlainStart(const TextLayout& layout, SvgWriter& svg) {
     if (layout.width > kLargestPicture || layout.height > kLargestPicture) return kTooLarge;

@@ -6,6 +6,9 @@
 
 // Where the words stand. Only numbers; widths are summed up in 1/1024 pixel.
 
+// Of a document's sides.
+inline constexpr int64_t kLargestPicture = 65535;
+
 struct TextLayout {
     std::vector<int64_t> scales;      // of each font: pixels for one of its units, 16.16
     std::vector<int64_t> lineWidths;  // in pixels, as everything below
