@@ -1,4 +1,3 @@
-#include <cstdio>
 #include <cstdlib>
 #include <memory>
 
@@ -7,6 +6,8 @@
 #include "imagelib/bitmap/bitmap.h"
 #include "imagelib/bitmap/test_bitmap.h"
 #include "imagelib/gif/gif.h"
+#include "testing/exiftool.h"
+#include "testing/folder.h"
 #include "testing/full_disk.h"
 #include "testing/guard.h"
 #include "testing/mutate.h"
@@ -80,19 +81,20 @@ constexpr Road kRoads[] = {
      }},
 };
 
+// The largest difference of a byte.
+int furthest(const TestBitmap& expected, const TestBitmap& shown) {
+    int most = 0;
+    for (int32_t y = 0; y < kHeight; ++y)
+        for (int32_t x = 0; x < 3 * kWidth; ++x)
+            most = std::max(most, std::abs(expected.at(0, y)[x] - shown.at(0, y)[x]));
+    return most;
+}
+
 #ifdef ZEL_ORACLES
 std::string whatGifsicleSays(const std::string& gif) {
-    char path[] = "/tmp/gif_info_XXXXXX";
-    const int file = mkstemp(path);
-    EXPECT_EQ(write(file, gif.data(), gif.size()), ssize_t(gif.size()));
-    close(file);
-    std::string said;
-    std::FILE* const pipe = popen((std::string("gifsicle --info ") + path + " 2>&1").c_str(), "r");
-    char line[256];
-    while (pipe && std::fgets(line, sizeof(line), pipe)) said += line;
-    if (pipe) pclose(pipe);
-    unlink(path);
-    return said;
+    const TestFolder folder;
+    writeFile(folder / "animation.gif", gif);
+    return outputOf("gifsicle --info '" + folder / "animation.gif" + "' 2>&1");
 }
 #endif
 
@@ -130,12 +132,7 @@ TEST_F(GifAnimation, FramesComeBackByEveryRoad) {
             const TestBitmap canvas(kColorBgr24, kWidth, kHeight);
             for (int index = 0; index < kFrames; ++index) {
                 EXPECT_EQ(frames.draw(uint32_t(index), canvas).delay, 10);
-                const MovingSquare expected(index);
-                int furthest = 0;
-                for (int32_t y = 0; y < kHeight; ++y)
-                    for (int32_t x = 0; x < 3 * kWidth; ++x)
-                        furthest = std::max(furthest, std::abs(expected.at(0, y)[x] - canvas.at(0, y)[x]));
-                EXPECT_LE(furthest, 8) << "frame " << index;
+                EXPECT_LE(furthest(MovingSquare(index), canvas), 8) << "frame " << index;
             }
         }
 }
@@ -169,12 +166,7 @@ TEST_F(GifAnimation, FramesOfStepsComeBackThroughTheDecoder) {
         const TestBitmap canvas(kColorBgr24, kWidth, kHeight);
         for (int index = 0; index < kFrames; ++index) {
             ASSERT_EQ(MdUtilsAGIFDecode_DecodeFrame(decoder, &canvas), kOk);
-            const MovingSquare expected(index);
-            int furthest = 0;
-            for (int32_t y = 0; y < kHeight; ++y)
-                for (int32_t x = 0; x < 3 * kWidth; ++x)
-                    furthest = std::max(furthest, std::abs(expected.at(0, y)[x] - canvas.at(0, y)[x]));
-            EXPECT_LE(furthest, 8) << "frame " << index;
+            EXPECT_LE(furthest(MovingSquare(index), canvas), 8) << "frame " << index;
         }
         MdUtilsAGIFDecode_Destroy(decoder);
     }
@@ -255,9 +247,8 @@ TEST_F(GifAnimation, RefusesWhatCannotBeStored) {
 }
 
 TEST_F(GifAnimation, FullDisksAreTold) {
-    char path[] = "/tmp/gif_full_XXXXXX";
-    close(mkstemp(path));
-    const MStreamHandle file = MStreamOpenFromFileS(path, kOpenEmpty);
+    const TestFolder folder;
+    const MStreamHandle file = MStreamFileCreateS((folder / "full.gif").c_str());
     ASSERT_TRUE(file);
     {
         const FullDisk full(1000);
@@ -268,5 +259,4 @@ TEST_F(GifAnimation, FullDisksAreTold) {
         EXPECT_EQ(MdUtilsAGIFEncode_Destroy(encoder), kWriteFailed);
     }
     MStreamClose(file);
-    unlink(path);
 }

@@ -11,6 +11,7 @@
 #include "imagelib/components/properties.h"
 #include "imagelib/palette/palette.h"
 #include "platform/bytes.h"
+#include "testing/folder.h"
 #include "testing/full_disk.h"
 #ifdef ZEL_ORACLES
 #include <gif_lib.h>
@@ -218,9 +219,8 @@ TEST_F(GifEncode, FailuresAreTold) {
     EXPECT_EQ(encodeBands(encoder, half, 40), kOk);
     EXPECT_EQ(MIEnc_Destroy(encoder), kFailed) << "an unfinished frame";
 
-    char path[] = "/tmp/gif_full_XXXXXX";
-    close(mkstemp(path));
-    const MStreamHandle file = MStreamOpenFromFileS(path, kOpenEmpty);
+    const TestFolder folder;
+    const MStreamHandle file = MStreamFileCreateS((folder / "full.gif").c_str());
     ASSERT_TRUE(file);
     {
         const FullDisk full(1000);
@@ -229,5 +229,4 @@ TEST_F(GifEncode, FailuresAreTold) {
         EXPECT_EQ(MIEnc_Destroy(encoder), kWriteFailed);
     }
     MStreamClose(file);
-    unlink(path);
 }

@@ -5,6 +5,7 @@
 #include "imagelib/bitmap/bitmap.h"
 #include "imagelib/bitmap/test_bitmap.h"
 #include "imagelib/gif/gif.h"
+#include "testing/folder.h"
 #include "testing/full_disk.h"
 
 namespace {
@@ -133,9 +134,8 @@ TEST_F(GifSteps, TheWayBackGoesInThrees) {
 }
 
 TEST_F(GifSteps, FullDisksAreTold) {
-    char path[] = "/tmp/gif_full_XXXXXX";
-    close(mkstemp(path));
-    const MStreamHandle file = MStreamOpenFromFileS(path, kOpenEmpty);
+    const TestFolder folder;
+    const MStreamHandle file = MStreamFileCreateS((folder / "full.gif").c_str());
     ASSERT_TRUE(file);
     const AGIFStepEncoderHandle encoder = open(file);
     for (int32_t slot = 0; slot < 3; ++slot) ASSERT_EQ(encode(encoder, slot, slot == 2), kOk);
@@ -146,5 +146,4 @@ TEST_F(GifSteps, FullDisksAreTold) {
     }
     MdMultiThread_DestoryGifEncoder(encoder);
     MStreamClose(file);
-    unlink(path);
 }
