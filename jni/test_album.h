@@ -118,10 +118,11 @@ public:
         return shown(surface);
     }
 
-    // Draws frames until the picture is as wanted; after ten seconds answers the last one that was not.
+    // Draws frames until the picture is as wanted; after two minutes, which only sanitizers on a busy machine come near,
+    // answers the last one that was not.
     template <class Wanted>
     Picture await(Wanted wanted) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
         for (;;) {
             const Picture now = picture();
             if (wanted(now) || std::chrono::steady_clock::now() > end) return now;
