@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
-#include <string>
 #include <string_view>
 #include <utility>
 
@@ -21,16 +19,6 @@ double takeWhole(double& rest, double more) {
     rest = std::isfinite(sum) ? sum - whole : 0;
     return std::isfinite(sum) ? whole : 0;
 }
-
-std::u16string textOf(IText& text) {
-    const int32_t length = text.GetText(nullptr, 0);
-    if (length < 1) return {};
-    std::u16string content(static_cast<size_t>(length) + 1, u'\0');
-    text.GetText(content.data(), length + 1);
-    return content.c_str();
-}
-
-bool isCalled(IObject& object, const char* name) { return strcasecmp(object.GetIdentifier(), name) == 0; }
 
 }  // namespace
 
@@ -81,33 +69,31 @@ void CDataProvider::Rooms::refresh(IObject& object) {
 // --- Texts
 
 void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
-    std::u16string content;
+    CQuvStringW content;
     ProviderNotice notice = kNoticeTextClicked;
     {
         const ProjectGuard project;
         EditGestures& gestures = m_rooms->gestures;
         gestures.text = m_rooms->objectAt(page, x, y);
-        const auto layer = gestures.text ? adopt(gestures.text->RetainLayer()) : CKVAutoPtr<ILayer>();
-        const auto text = layer ? adopt(layer->RetainIText()) : CKVAutoPtr<IText>();
+        IText* const text = PH::GetText(gestures.text);
         const PageMap map = m_rooms->project ? PageMap::of(*m_rooms->project) : PageMap();
         const bool isOnCover = !map.hasSpreads() && map.documentPageOf(page) == 0;
-        const bool isTitle = text && isCalled(*gestures.text, "title");
-        if (!text || (isOnCover && !isTitle && !isCalled(*gestures.text, "text"))) {
+        const bool isTitle = text && isNamed(*gestures.text, "title");
+        if (!text || (isOnCover && !isTitle && !isNamed(*gestures.text, "text"))) {
             gestures.text = {};
             return;
         }
         if (isOnCover) notice = isTitle ? kNoticeTitleClicked : kNoticeCoverTextClicked;
-        content = textOf(*text);
+        content = wholeText(*text, &IText::GetText);
     }
-    tell(notice, 0, content.empty() ? nullptr : content.c_str());
+    tell(notice, 0, content.IsEmpty() ? nullptr : content.c_str());
 }
 
 int32_t CDataProvider::SetText(const char16_t* content) {
     const ProjectGuard project;
     const auto object = std::exchange(m_rooms->gestures.text, {});
     if (!object || !content) return kNoPage;
-    const auto layer = adopt(object->RetainLayer());
-    const auto text = layer ? adopt(layer->RetainIText()) : CKVAutoPtr<IText>();
+    IText* const text = PH::GetText(object);
     const int32_t page = m_rooms->editedPageOf(object);
     if (!text || page == kNoPage) return kNoPage;
     text->SetText(content);
