@@ -17,7 +17,7 @@ using namespace ProjectEngine;
 
 namespace {
 
-constexpr uint32_t kColorMask8 = 0x64001000;
+constexpr uint32_t kColorMask8 = kColorGray8 | kYuvBt601Full;
 
 }  // namespace
 
