@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "jni/provider/texture_store.h"
+
 namespace {
 
 // The quad twice, once for each way it may face, since back faces are left out.
@@ -79,18 +81,6 @@ GLuint createProgram(const char* vertexSource, const char* fragmentSource) {
     return 0;
 }
 
-GLuint newTexture(GLenum format, int width, int height, GLint reducing, const uint8_t* pixels) {
-    GLuint texture = 0;
-    glGenTextures(1, &texture);
-    glBindTexture(GL_TEXTURE_2D, texture);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, reducing);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    glTexImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(format), width, height, 0, format, GL_UNSIGNED_BYTE, pixels);
-    return texture;
-}
-
 }  // namespace
 
 void Painter::Setup() {
@@ -138,17 +128,17 @@ void Painter::setViewport(int width, int height) {
 void Painter::InitDefaultTexture() {
     if (!m_white) {
         const std::vector<uint8_t> pixels(32 * 32 * 3, 255);
-        m_white = newTexture(GL_RGB, 32, 32, GL_NEAREST, pixels.data());
+        uploadTexture(m_white, GL_RGB, 32, 32, pixels.data(), GL_NEAREST);
     }
     if (!m_shadow) {
         constexpr uint8_t kAlpha[] = {10, 30, 40, 60, 70, 70, 60, 40, 30, 10};
         uint8_t pixels[4 * std::size(kAlpha)] = {};
         for (size_t i = 0; i < std::size(kAlpha); ++i) pixels[4 * i + 3] = kAlpha[i];
-        m_shadow = newTexture(GL_RGBA, std::size(kAlpha), 1, GL_LINEAR, pixels);
+        uploadTexture(m_shadow, GL_RGBA, std::size(kAlpha), 1, pixels);
     }
     if (!m_highlight) {
         constexpr uint8_t kBlue[] = {10, 120, 180, 255};
-        m_highlight = newTexture(GL_RGBA, 1, 1, GL_LINEAR, kBlue);
+        uploadTexture(m_highlight, GL_RGBA, 1, 1, kBlue);
     }
 }
 
