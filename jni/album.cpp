@@ -1,6 +1,5 @@
 #include "jni/album.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "Kv4Prj/framework/access.h"

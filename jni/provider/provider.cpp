@@ -4,11 +4,8 @@
 #include <utility>
 
 #include "Kv4Prj/framework/log.h"
-#include "foundation/files.h"
 #include "jni/project_lock.h"
-#include "jni/provider/page_renderer.h"
 #include "jni/provider/rooms.h"
-#include "platform/text.h"
 
 CDataProvider::CDataProvider(DataProviderCallback callback, void* context)
     : m_callback(callback), m_context(context), m_rooms(std::make_unique<Rooms>(*this)) {}

@@ -4,9 +4,7 @@
 
 #include <chrono>
 #include <functional>
-#include <mutex>
 #include <thread>
-#include <vector>
 
 #include "jni/project_lock.h"
 #include "jni/provider/provider.h"
@@ -85,25 +83,13 @@ public:
     }
     Picture pageAt(int32_t page) { return pictureOf(provider->GetTexture(page, kMissing), width, height); }
 
-    std::vector<int32_t> heard() {
-        const std::lock_guard guard(m_mutex);
-        return std::exchange(m_heard, {});
-    }
-
     Surface surface{1280, 800};
-    std::unique_ptr<CDataProvider> provider = std::make_unique<CDataProvider>(&ProvidedBook::hear, this);
+    std::unique_ptr<CDataProvider> provider = std::make_unique<CDataProvider>(&ProvidedBook::hear, nullptr);
     bool butterfly = false;
     int width = 0, height = 0;
 
 private:
-    static void hear(int32_t code, int32_t, const char16_t*, void* context) {
-        auto* self = static_cast<ProvidedBook*>(context);
-        EXPECT_FALSE(projectLock().isMine());
-        const std::lock_guard guard(self->m_mutex);
-        self->m_heard.push_back(code);
-    }
+    static void hear(int32_t, int32_t, const char16_t*, void*) { EXPECT_FALSE(projectLock().isMine()); }
 
     FaceListenerPtr m_faces;
-    std::mutex m_mutex;
-    std::vector<int32_t> m_heard;
 };

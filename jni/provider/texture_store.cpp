@@ -111,16 +111,14 @@ void TextureStore::move(int32_t from, int32_t to, int32_t count) {
         std::rotate(pages + to, pages + from, pages + from + count);
 }
 
-bool TextureStore::upload(bool all) {
-    bool any = false;
+void TextureStore::upload(bool all) {
     for (PageTexture& texture : m_pages) {
         if (!texture.pixels || texture.uploaded) continue;
         const PagePixels& pixels = texture.pixels;
         uploadTexture(texture.name, GL_RGB, pixels.width(), pixels.height(), pixels.row(0));
-        texture.uploaded = any = true;
-        if (!all) break;
+        texture.uploaded = true;
+        if (!all) return;
     }
-    return any;
 }
 
 void TextureStore::forgetNames() {

@@ -96,8 +96,8 @@ public:
     void remove(int32_t page, int32_t count);
     void move(int32_t from, int32_t to, int32_t count);
 
-    // In a frame. Answers whether something was uploaded; with `all` off it stops there.
-    bool upload(bool all);
+    // In a frame. With `all` off it stops after one upload.
+    void upload(bool all);
     void forgetNames();
 
 private:

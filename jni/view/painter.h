@@ -34,7 +34,6 @@ public:
     void InitDefaultTexture();
     void deleteDefaultTexture();
     GLuint white() const { return m_white; }
-    GLuint shadow() const { return m_shadow; }
     GLuint highlight() const { return m_highlight; }
 
     void clear();
