@@ -46,7 +46,7 @@ public:
     CGLEngine(const CGLEngine&) = delete;
     CGLEngine& operator=(const CGLEngine&) = delete;
 
-    // --- With the GL context. Nowhere else are there GL calls. A frame before Setup does nothing.
+    // --- With the GL context. Nowhere else are there GL calls, but in OnPause. A frame before Setup does nothing.
 
     void Setup();
     void ViewportChanged(int32_t width, int32_t height);
