@@ -174,14 +174,8 @@ TEST(Album, MovesAPageInTheGrid) {
     book.album->SeekTo(4);
     book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3));
     SteppedClock clock;
-    const auto settle = [&] {
-        do {
-            book.frame();
-            clock.step(50);
-        } while (book.album->isAnimation());
-    };
     book.album->EnterMultiPage();
-    settle();
+    book.endAnimation(clock);
 
     // From the cell of page 7 to that of page 3, and from the front cover, which stays.
     const auto drag = [&](float x, float y, float toX, float toY) {
@@ -192,13 +186,13 @@ TEST(Album, MovesAPageInTheGrid) {
         clock.step(200);
         book.frame();
         book.album->OnDrag(kGestureEnd, toX, toY);
-        settle();
+        book.endAnimation(clock);
         return book.events->take();
     };
     EXPECT_EQ(drag(543, 443, 965, 209), (std::vector<std::string>{"3001 (0, 0)", "4003 (0, 0)"}));
     drag(320, 209, 965, 209);
     book.album->ExitMultiPage();
-    settle();
+    book.endAnimation(clock);
 
     const auto expectOrder = [&](const char* when) {
         const int photos[] = {1, 6, 2, 3, 4, 5};  // of pages 2 to 7
@@ -223,35 +217,29 @@ TEST(Album, FindsItsWayThroughALongGrid) {
     ASSERT_EQ(book.create(), 164);
     book.album->SeekTo(100);
     SteppedClock clock;
-    const auto settle = [&] {
-        do {
-            book.frame();
-            clock.step(50);
-        } while (book.album->isAnimation());
-    };
     // In the lower right quarter of a cell, where a photo has no mark.
     const auto awaitPhoto = [&](int photo, int x, int y) {
         const auto isThere = [&](const Picture& now) { return book.isAt(now, x, y - 80, BookFiles::colorOf(photo)); };
         EXPECT_TRUE(isThere(book.await(isThere))) << photo;
     };
     book.album->EnterMultiPage();
-    settle();
+    book.endAnimation(clock);
     // Rows 15 to 17 are one screen. Page 100 is the last of the second one.
     awaitPhoto(99, 1200, 490);
 
     // Up by two rows, and down again.
     book.album->OnScroll(kScrollGrid | int32_t{kGestureMove}, 600, 400, 600, 420, 0, -20);
     book.album->OnFling(0, 4500);
-    settle();
+    book.endAnimation(clock);
     awaitPhoto(87, 1200, 490);
     book.album->OnScroll(kScrollGrid | int32_t{kGestureMove}, 600, 400, 600, 380, 0, 20);
     book.album->OnFling(0, -4500);
-    settle();
+    book.endAnimation(clock);
     awaitPhoto(99, 1200, 490);
 
     book.events->take();
     book.album->OnClick(1200, 490);
-    settle();
+    book.endAnimation(clock);
     EXPECT_EQ(book.events->take(), (std::vector<std::string>{"4002 (0, 0)", "4001 (0, 0)"}));
     EXPECT_EQ(book.album->GetPos(), 100);
     book.expectSpread(BookFiles::colorOf(98), BookFiles::colorOf(99), "the clicked page");

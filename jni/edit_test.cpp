@@ -351,16 +351,10 @@ TEST(EditedPages, KeepTheirChangesWhenTheBookMovesOn) {
     SteppedClock clock;
     const auto colorOf = [](int photo) { return BookFiles::colorOf(photo); };
     const auto gridAndBack = [&] {
-        const auto settle = [&] {
-            do {
-                book.frame();
-                clock.step(50);
-            } while (book.album->isAnimation());
-        };
         book.album->EnterMultiPage();
-        settle();
+        book.endAnimation(clock);
         book.album->ExitMultiPage();
-        settle();
+        book.endAnimation(clock);
         EXPECT_EQ(book.album->GetState(), kPageView);
     };
     book.openAt(4);

@@ -118,6 +118,14 @@ public:
         return shown(surface);
     }
 
+    // Draws frames until nothing moves by itself any more.
+    void endAnimation(SteppedClock& clock) {
+        do {
+            frame();
+            clock.step(50);
+        } while (album->isAnimation());
+    }
+
     // Draws frames until the picture is as wanted; after two minutes, which only sanitizers on a busy machine come near,
     // answers the last one that was not.
     template <class Wanted>
