@@ -8,6 +8,7 @@
 #include "Kv4Prj/helpers/helpers.h"
 #include "imagelib/pixels/color_id.h"
 #include "jni/project_lock.h"
+#include "jni/provider/page_renderer.h"
 #include "jni/provider/rooms.h"
 #include "platform/rect.h"
 
@@ -65,16 +66,9 @@ EditTexture plain(uint32_t color, DiscardedTextures& discarded) {
     return texture;
 }
 
-// Steps the layer or mask itself, since the project never says that it has finished.
-template <class Source>
-EditTexture draw(Source& source, uint32_t colorId, const __tag_rect& rect, DiscardedTextures& discarded) {
+EditTexture draw(IDataProvider& source, uint32_t colorId, const __tag_rect& rect, DiscardedTextures& discarded) {
     EditTexture texture(discarded, colorId, widthOf(rect), heightOf(rect));
-    if (!texture || !source.Request(&rect, kRequestHigh, colorId)) return {};
-    for (Result step = kOk; !source.IsReady(&rect, kQualityHigh, colorId); step = source.PrepareDoStep()) {
-        if (step == kOk) continue;
-        source.CancelRequest();
-        return {};
-    }
+    if (!texture || !preparePixels(source, rect, colorId)) return {};
     MBITMAP bitmap = texture.bitmap();
     return source.Get(&rect, &bitmap, kQualityHigh) ? std::move(texture) : EditTexture();
 }

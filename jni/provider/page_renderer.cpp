@@ -19,17 +19,6 @@ __tag_rect onSheet(const PageGeometry& geometry, const __tag_rect& shown) {
     return intersect(shown, {0, 0, geometry.display.cx, geometry.display.cy});
 }
 
-// The page itself is stepped, since the project never says that it has finished.
-bool prepare(IPage& page, const __tag_rect& region, const std::atomic<bool>& ended) {
-    if (!page.Request(&region, kRequestHigh, kColorRgb24)) return false;
-    for (Result step = kOk; !page.IsReady(&region, kQualityHigh, kColorRgb24); step = page.PrepareDoStep()) {
-        if (step == kOk && !ended) continue;
-        page.CancelRequest();
-        return false;
-    }
-    return true;
-}
-
 // The last line and column go on where the sheet ends.
 void extend(const PagePixels& pixels, int32_t width, int32_t height) {
     for (int32_t y = 0; y < height; ++y)
@@ -52,13 +41,24 @@ PagePixels get(IPage& page, const PageGeometry& geometry, const __tag_rect& show
 
 }  // namespace
 
+// Steps the source itself, since the project never says that it has finished.
+bool preparePixels(IDataProvider& source, const __tag_rect& region, uint32_t colorId, const std::atomic<bool>* ended) {
+    if (!source.Request(&region, kRequestHigh, colorId)) return false;
+    for (Result step = kOk; !source.IsReady(&region, kQualityHigh, colorId); step = source.PrepareDoStep()) {
+        if (step == kOk && !(ended && *ended)) continue;
+        source.CancelRequest();
+        return false;
+    }
+    return true;
+}
+
 DrawnPages drawPage(const OpenPage& open, bool placeFaces, const std::atomic<bool>& ended) {
     IPage& page = *open.document();
     while (placeFaces && !ended && page.AdjustLayoutBasedonFacesDoStep() == kOk) continue;
 
     const uint32_t start = MGetCurTimeStamp();
     const __tag_rect region = onSheet(open.geometry, open.geometry.shown);
-    if (isEmpty(region) || !prepare(page, region, ended)) return {};
+    if (isEmpty(region) || !preparePixels(page, region, kColorRgb24, &ended)) return {};
     const uint32_t ready = MGetCurTimeStamp();
     ZEL_LOG(LogPriority::Information, kFrameworkTag, "getData");
     DrawnPages drawn;

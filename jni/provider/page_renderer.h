@@ -8,6 +8,10 @@
 #include "jni/provider/page_geometry.h"
 #include "jni/provider/texture_store.h"
 
+// Has a page, layer or mask make its pixels ready. The flag ends it early. False when they are not ready then.
+bool preparePixels(ProjectEngine::IDataProvider& source, const __tag_rect& region, uint32_t colorId,
+                   const std::atomic<bool>* ended = nullptr);
+
 // Of the view pages that an open page shows. Empty where drawing failed.
 struct DrawnPages {
     PagePixels left, right;
