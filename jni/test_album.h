@@ -126,8 +126,8 @@ public:
         } while (album->isAnimation());
     }
 
-    // Draws frames until the picture is as wanted; after two minutes, which only sanitizers on a busy machine come near,
-    // answers the last one that was not.
+    // Draws frames until the picture is as wanted; after two minutes, which only sanitizers on a busy machine come
+    // near, answers the last one that was not.
     template <class Wanted>
     Picture await(Wanted wanted) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
