@@ -28,6 +28,11 @@ void KV4_PAPER::setName(const char16_t* text) {
     name[kNameUnits - 1] = 0;
 }
 
+tagDSIZE sheetOf(const KV4_PAPER& paper) {
+    return {paper.width + paper.bleed.left + paper.bleed.right + paper.bindingWidth,
+            paper.height + paper.bleed.top + paper.bleed.bottom};
+}
+
 void StorePagePaper(IKv4PrjPage& page) {
     tagPaperInfo_v2 paper;
     if (!page.GetPePage() || !page.GetPePage()->GetPaperInfo(&paper)) return;

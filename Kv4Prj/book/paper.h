@@ -24,6 +24,9 @@ struct KV4_PAPER {
 };
 static_assert(sizeof(KV4_PAPER) == 272);
 
+// One sheet with its bleed and binding.
+ProjectEngine::tagDSIZE sheetOf(const KV4_PAPER& paper);
+
 enum MarginUnit : int32_t { kMarginInPercent = 0, kMarginInPaperUnits = 1 };
 
 struct KV4_MARGIN {

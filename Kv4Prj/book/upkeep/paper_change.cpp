@@ -40,9 +40,9 @@ double foregroundRatio(IKv4PrjPage& page) {
 tagDSIZE sheetOf(IKv4PrjPage& page) {
     const KV4_PAPER paper = sheet::paperOf(page);
     if (paper.width <= 1) return {};
-    const int32_t pagesAcross = IsBookInnerPage(page) ? page.GetSupportBgSpreadCount() : 1;
-    return {pagesAcross * (paper.width + paper.bleed.left + paper.bleed.right + paper.bindingWidth),
-            paper.height + paper.bleed.top + paper.bleed.bottom};
+    tagDSIZE sheet = sheetOf(paper);
+    if (IsBookInnerPage(page)) sheet.cx *= page.GetSupportBgSpreadCount();
+    return sheet;
 }
 
 // A page fresh from a file names its paper, but has the size of some design. The user has never seen his objects so,

@@ -21,11 +21,6 @@ void takePaperFrom(Rovenqua::IOrderProduct& product, KV4_PAPER& paper) {
     paper.setName(name);
 }
 
-tagDSIZE sheetOf(const KV4_PAPER& paper) {
-    return {paper.width + paper.bleed.left + paper.bleed.right + paper.bindingWidth,
-            paper.height + paper.bleed.top + paper.bleed.bottom};
-}
-
 __tag_size pixelsOf(const KV4_PAPER& paper, bool spread) {
     const auto pixels = [](double inches) { return toI32(std::floor(inches * kPixelsAnInch + 0.5)); };
     const tagDSIZE sheet = sheetOf(paper);

@@ -9,8 +9,7 @@ inline constexpr double kPixelsAnInch = 300;
 // The size, bleed, binding and name of the product's inner pages. The rest of the record stays.
 void takePaperFrom(Rovenqua::IOrderProduct& product, KV4_PAPER& paper);
 
-// One sheet with its bleed and binding, in inches.
-ProjectEngine::tagDSIZE sheetOf(const KV4_PAPER& paper);
+// One sheet with its bleed and binding, or two side by side.
 __tag_size pixelsOf(const KV4_PAPER& paper, bool spread = false);
 
 // The page keeps the record, and its document page gets the size.
