@@ -95,12 +95,12 @@ private:
         uint32_t format = kFormatUnknown;
         ZEL_TRY(UtilGetImgInfo(m_path.c_str(), &format, &m_size.cx, &m_size.cy, nullptr));
         if (m_size.cx <= 0 || m_size.cy <= 0) return kFinished;
-        m_photo.colorId = kColorYuvPlanar22;
-        UtilGetFitinSize(m_size.cx, m_size.cy, kWorkSide, kWorkSide, &m_photo.width, &m_photo.height);
-        ZEL_TRY(MdBitmapAlloc(&m_photo));
+        __tag_size work{};
+        UtilGetFitinSize(m_size.cx, m_size.cy, kWorkSide, kWorkSide, &work.cx, &work.cy);
+        ZEL_TRY(m_photo.allocate(kColorYuvPlanar22, work.cx, work.cy));
         ZEL_TRY(MIMG_CreateEx(nullptr, nullptr, m_codecs, 0, &m_editor));
         ZEL_TRY(attach(format));
-        const __tag_rect all = {0, 0, m_photo.width, m_photo.height};
+        const __tag_rect all = boundsOf(m_photo);
         ZEL_TRY(MIMG_GetZoomDataStart(m_editor, m_photo.width, m_photo.height, &all, &m_photo, 0, 0, nullptr));
         m_step = Step::kDecoding;
         return decode();
@@ -124,7 +124,6 @@ private:
     }
 
     Result detect() {
-        if (!m_photo.plane[0]) return kNotReady;
         if (!m_detector.isReady()) ZEL_TRY(m_detector.prepare(m_photo, m_maxFaces));
         __tag_rect rects[kMostFaces];
         int32_t orients[kMostFaces];
