@@ -152,10 +152,9 @@ TEST(Spread, GivesEachHalfItsBackground) {
     EXPECT_EQ(page->InsertBgSpreadObjEx(left, right, 0), 1);
     EXPECT_EQ(outlineOf(page->GetBackgroundPage()), "bgSpread bgSpread");
     EXPECT_EQ(page->GetPropInt(u"BgSpreadMode", 0), kBgBothHalves);
-    IObject* const* objects = nullptr;
-    PH::Objects both;
-    PH::EnumPageObjs(page->GetBackgroundPage(), both);
-    objects = both.data();
+    PH::Objects objects;
+    PH::EnumPageObjs(page->GetBackgroundPage(), objects);
+    ASSERT_EQ(objects.size(), 2u);
     EXPECT_TRUE(isAbout(rectOf(objects[0]), {0, 0, 2400, 2400}, 1));
     EXPECT_TRUE(isAbout(rectOf(objects[1]), {2400, 0, 4800, 2400}, 1));
     EXPECT_FALSE(objects[0]->IsEnable() || objects[1]->IsEnable());
