@@ -84,9 +84,10 @@ void releaseArrays(JNIEnv* java, const Borrowed& borrowed) {
 // Semi-planar pictures come with one array of pairs, or with one that begins at the first U and one at the first V.
 bool hasChromaApart(JNIEnv* java, const PlaneLayout& layout, jobjectArray arrays) {
     if (!layout.isSemiPlanar() || java->GetArrayLength(arrays) < 3) return false;
-    const jobject third = java->GetObjectArrayElement(arrays, 2);
+    const jobject second = java->GetObjectArrayElement(arrays, 1), third = java->GetObjectArrayElement(arrays, 2);
+    java->DeleteLocalRef(second);
     java->DeleteLocalRef(third);
-    return third;
+    return second && third;
 }
 
 // The arrays that the layout wants, each checked to hold its whole plane.

@@ -168,6 +168,12 @@ public final class Ownership {
         Bitmaps.free(blank);
         Bitmaps.free(picture);
         Bitmaps.free(converted);
+
+        result = MBitmapFactory.native_BitmapInit(picture, Bitmaps.NV21, 16, 16, new int[] {16, 16, 16},
+                new byte[][] {luma, null, v});
+        Check.equal(0, result, "the last array alone");
+        Check.equal(null, MBitmap.native_BitmapColorConvert(picture.mNativeBitmap, Bitmaps.RGBA), "is no picture");
+        Bitmaps.free(picture);
     }
 
     private static void androidBitmapsAreSharedOrCopied() {
