@@ -13,6 +13,7 @@
 #include "bench/measure.h"
 #include "testing/book.h"
 #include "testing/fixture.h"
+#include "testing/jpeg_oracle.h"
 
 namespace {
 
@@ -87,26 +88,11 @@ void decodeHalfAndEncode(const std::string& path) {
     std::vector<uint8_t> pixels;
     const size_t width = decodeHalf(path, pixels);
 
-    jpeg_error_mgr errors;
-    jpeg_compress_struct to;
-    to.err = jpeg_std_error(&errors);
-    jpeg_create_compress(&to);
-    unsigned char* bytes = nullptr;
-    unsigned long size = 0;
-    jpeg_mem_dest(&to, &bytes, &size);
-    to.image_width = to.image_height = kSide;
-    to.input_components = 3;
-    to.in_color_space = JCS_RGB;
-    jpeg_set_defaults(&to);
-    jpeg_set_quality(&to, 85, TRUE);
-    jpeg_start_compress(&to, TRUE);
-    while (to.next_scanline < to.image_height) {
-        JSAMPROW row = &pixels[3 * width * to.next_scanline];
-        jpeg_write_scanlines(&to, &row, 1);
-    }
-    jpeg_finish_compress(&to);
-    jpeg_destroy_compress(&to);
-    free(bytes);
+    OracleEncoder encoder(kSide, kSide, 3, JCS_RGB);
+    jpeg_set_quality(&encoder.info, 85, TRUE);
+    encoder.start();
+    encoder.write(pixels.data(), 3 * width);
+    jpeg_finish_compress(&encoder.info);
 }
 
 void compareExport(const std::string& photo) {

@@ -46,33 +46,13 @@ void check(bool good, const char* what) {
 // --- libjpeg-turbo
 
 File makePhoto(bool progressive) {
-    const PhotoFormula formula(kWidth, kHeight, 1);
-    jpeg_compress_struct info;
-    jpeg_error_mgr errors;
-    info.err = jpeg_std_error(&errors);
-    jpeg_create_compress(&info);
-    unsigned char* file = nullptr;
-    unsigned long size = 0;
-    jpeg_mem_dest(&info, &file, &size);
-    info.image_width = kWidth;
-    info.image_height = kHeight;
-    info.input_components = 3;
-    info.in_color_space = JCS_RGB;
-    jpeg_set_defaults(&info);
-    jpeg_set_quality(&info, 90, TRUE);
-    if (progressive) jpeg_simple_progression(&info);
-    jpeg_start_compress(&info, TRUE);
-    std::vector<uint8_t> row(3 * kWidth);
-    for (int y = 0; y < kHeight; ++y) {
-        formula.writeRow(y, row.data());
-        JSAMPROW pointer = row.data();
-        jpeg_write_scanlines(&info, &pointer, 1);
-    }
-    jpeg_finish_compress(&info);
-    jpeg_destroy_compress(&info);
-    const File result(file, file + size);
-    std::free(file);
-    return result;
+    const Picture picture = photoPicture(kWidth, kHeight);
+    OracleEncoder encoder(kWidth, kHeight, 3, JCS_RGB);
+    jpeg_set_quality(&encoder.info, 90, TRUE);
+    if (progressive) jpeg_simple_progression(&encoder.info);
+    encoder.start();
+    encoder.write(picture.row(0), picture.pitch());
+    return encoder.finish();
 }
 
 struct Turbo {

@@ -10,31 +10,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string cmykPhoto() {
-    jpeg_compress_struct info;
-    jpeg_error_mgr errors;
-    info.err = jpeg_std_error(&errors);
-    jpeg_create_compress(&info);
-    unsigned char* bytes = nullptr;
-    unsigned long size = 0;
-    jpeg_mem_dest(&info, &bytes, &size);
-    info.image_width = info.image_height = 64;
-    info.input_components = 4;
-    info.in_color_space = JCS_CMYK;
-    jpeg_set_defaults(&info);
-    jpeg_start_compress(&info, TRUE);
-    std::vector<uint8_t> line(4 * 64, 90);
-    while (info.next_scanline < info.image_height) {
-        JSAMPROW row = line.data();
-        jpeg_write_scanlines(&info, &row, 1);
-    }
-    jpeg_finish_compress(&info);
-    jpeg_destroy_compress(&info);
-    const std::string file(reinterpret_cast<char*>(bytes), size);
-    free(bytes);
-    return file;
-}
-
 class SampleErrors : public testing::Test {
 protected:
     SampleErrors() {
@@ -54,7 +29,7 @@ TEST_F(SampleErrors, NameThePhotosThatAreNotInTheBook) {
     ASSERT_GE(tooLong.size(), 260u);
     writeFile(photos + "/empty.jpg", "");
     writeFile(photos + "/letter.jpg", "Dear Sir or Madam");
-    writeFile(photos + "/cmyk.jpg", cmykPhoto());
+    writeFile(photos + "/cmyk.jpg", writeWithLibjpeg(smoothPicture(64, 64, 4), 90));
     writeFile(photos + "/411.jpg", readFile(ZEL_FIXTURES "/411.jpg"));
     writeFile(photos + "/cut.jpg", readFile(ZEL_FIXTURES "/cut_60.jpg"));
     writeFile(tooLong, readFile(photos + "/0.jpg"));

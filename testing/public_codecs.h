@@ -9,7 +9,7 @@
 #include "testing/picture.h"
 
 #ifdef ZEL_ORACLES
-#include <jpeglib.h>
+#include "testing/jpeg_oracle.h"
 #endif
 
 // Files as the public libraries read and write them.
@@ -51,31 +51,14 @@ inline Picture readWithLibjpeg(std::string_view file, unsigned divisor = 1) {
     return picture;
 }
 
-// RGB into 4:2:0.
+// RGB into 4:2:0. Four channels are CMYK.
 inline std::string writeWithLibjpeg(const Picture& picture, int quality) {
-    jpeg_compress_struct info;
-    jpeg_error_mgr errors;
-    info.err = jpeg_std_error(&errors);
-    jpeg_create_compress(&info);
-    unsigned char* bytes = nullptr;
-    unsigned long size = 0;
-    jpeg_mem_dest(&info, &bytes, &size);
-    info.image_width = JDIMENSION(picture.width);
-    info.image_height = JDIMENSION(picture.height);
-    info.input_components = 3;
-    info.in_color_space = JCS_RGB;
-    jpeg_set_defaults(&info);
-    jpeg_set_quality(&info, quality, TRUE);
-    jpeg_start_compress(&info, TRUE);
-    while (info.next_scanline < info.image_height) {
-        JSAMPROW row = const_cast<JSAMPROW>(picture.row(int(info.next_scanline)));
-        jpeg_write_scanlines(&info, &row, 1);
-    }
-    jpeg_finish_compress(&info);
-    jpeg_destroy_compress(&info);
-    const std::string file(reinterpret_cast<char*>(bytes), size);
-    free(bytes);
-    return file;
+    OracleEncoder encoder(picture.width, picture.height, picture.channels, picture.channels == 4 ? JCS_CMYK : JCS_RGB);
+    jpeg_set_quality(&encoder.info, quality, TRUE);
+    encoder.start();
+    encoder.write(picture.row(0), picture.pitch());
+    const std::vector<uint8_t> file = encoder.finish();
+    return {file.begin(), file.end()};
 }
 
 #endif
