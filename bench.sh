@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # ./bench.sh [NAME...]
 # Builds and runs the measurements bench/NAME.cpp; without a word, all of them. Those in bench/beside_vips/ and the one
-# named whole_book have to be asked for, since they install libvips and ImageMagick.
+# named whole_book have to be asked for, since they install libvips.
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 

@@ -29,8 +29,8 @@ bench_packages=(
     libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev libfribidi-dev libimagequant-dev
 )
 
-# Large ones, for measurements that have to be asked for.
-large_bench_packages=(libvips-dev imagemagick)
+# A large one, for measurements that have to be asked for.
+large_bench_packages=(libvips-dev)
 
 # install_packages NAME...
 install_packages() {
