@@ -8,15 +8,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <map>
 #include <random>
 
-#include "foundation/file_in_jpeg.h"
-#include "foundation/pack_file.h"
+#include "demo/test_share.h"
 #include "jni/album.h"
 #include "jni/worker.h"
-#include "platform/text.h"
-#include "testing/photo_file.h"
 
 namespace fs = std::filesystem;
 
@@ -26,8 +22,6 @@ constexpr int kOldPhotos = 3, kPhotos = 4;
 constexpr char kFolderVariable[] = "BOOK_FOLDER";
 constexpr char kRecording[] = "A recording that exists only once";
 const std::string kTemplate = std::string(ZEL_THEME) + "/printed/printed.prj";
-
-CQuvStringW wide(const std::string& text) { return toUtf16(text).c_str(); }
 
 std::shared_ptr<CDodiv> newAlbum() {
     const auto album = makeShared<CDodiv>(wide(ZEL_THEME "/catalog.xml"), wide(ZEL_THEME "/module.xml"),
@@ -42,27 +36,6 @@ std::shared_ptr<CDodiv> newAlbum() {
 int photosIn(const std::string& project) {
     const auto album = newAlbum();
     return album->ReloadBook(wide(kTemplate), wide(project), "") > 0 ? album->GetUserPhotoCount() : -1;
-}
-
-using Files = std::map<std::string, std::string>;
-
-Files filesIn(const std::string& folder) {
-    Files files;
-    for (const auto& entry : fs::directory_iterator(folder))
-        if (entry.is_regular_file()) files[entry.path().filename()] = readFile(entry.path());
-    return files;
-}
-
-// Empty when the JPEG carries no whole pack.
-Files sharedFiles(const std::string& jpeg) {
-    const TestFolder folder;
-    alignas(FOJ::_tagInsertHeader) uint8_t record[1704] = {};
-    auto* header = reinterpret_cast<FOJ::_tagInsertHeader*>(record);
-    header->size = sizeof record;
-    fs::create_directory(folder / "files");
-    if (!FOJ::GetFileOnJpg(wide(jpeg), wide(folder / "pack"), header)) return {};
-    if (CKVPackFile().UnPack(wide(folder / "pack"), wide(folder / "files")) != 0) return {};
-    return filesIn(folder / "files");
 }
 
 // Runs the writer below in a process of its own.

@@ -7,9 +7,7 @@
 
 #include "demo/test_photos.h"
 #include "demo/test_sample.h"
-#include "foundation/file_in_jpeg.h"
-#include "foundation/pack_file.h"
-#include "platform/text.h"
+#include "demo/test_share.h"
 #include "testing/public_codecs.h"
 
 namespace fs = std::filesystem;
@@ -92,7 +90,7 @@ void expectPhotos(PageImages& pages, const CellsOfPages& cellsOfPages) {
             const auto distanceAt = [&](double x, double y, Rgb colour) {
                 return distance(pages.colourAt(page, placeIn(cell, x, y)), colour);
             };
-            const Rgb colour = KnownPhotos::colour(photo);
+            const Rgb colour = BookFiles::colorOf(photo);
             EXPECT_LE(distanceAt(-0.11, -0.2, kWhite), 4);
             for (const auto& [x, y] : {std::pair(0.11, -0.2), {-0.11, 0.2}, {0.11, 0.2}})
                 EXPECT_LE(distanceAt(x, y, colour), 4);
@@ -106,17 +104,11 @@ void expectPhotos(PageImages& pages, const CellsOfPages& cellsOfPages) {
 }
 
 // Bytes and time of each file.
-std::map<std::string, std::string> stateOf(const std::vector<std::string>& files) {
-    std::map<std::string, std::string> state;
+Files stateOf(const std::vector<std::string>& files) {
+    Files state;
     for (const std::string& file : files)
         state[file] = readFile(file) + std::to_string(fs::last_write_time(file).time_since_epoch().count());
     return state;
-}
-
-std::map<std::string, std::string> contentOf(const std::string& folder) {
-    std::map<std::string, std::string> content;
-    for (const auto& entry : fs::directory_iterator(folder)) content[entry.path().filename()] = readFile(entry.path());
-    return content;
 }
 
 // A picture of 64 x 64.
@@ -165,15 +157,7 @@ protected:
 
     void expectShareFile() {
         EXPECT_GT(readWithLibjpeg(readFile(out + "/share.jpg")).width, 0);
-        alignas(FOJ::_tagInsertHeader) uint8_t record[1704] = {};
-        auto* header = reinterpret_cast<FOJ::_tagInsertHeader*>(record);
-        header->size = sizeof record;
-        const TestFolder unpacked;
-        const auto wide = [](const std::string& path) { return toUtf16(path); };
-        fs::create_directory(unpacked / "files");
-        EXPECT_TRUE(FOJ::GetFileOnJpg(wide(out + "/share.jpg").c_str(), wide(unpacked / "pack").c_str(), header));
-        EXPECT_EQ(CKVPackFile().UnPack(wide(unpacked / "pack").c_str(), wide(unpacked / "files").c_str()), 0);
-        EXPECT_EQ(contentOf(unpacked / "files"), contentOf(out + "/pages"));
+        EXPECT_EQ(sharedFiles(out + "/share.jpg"), filesIn(out + "/pages"));
     }
 
     const TestFolder folder;

@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "testing/book.h"
 #include "testing/exiftool.h"
-#include "testing/photo_file.h"
 
 inline constexpr int kKnownPhotos = 18;
 
@@ -16,14 +16,8 @@ inline constexpr int kKnownPhotos = 18;
 struct KnownPhotos {
     static constexpr int kWidth = 360, kHeight = 240;
 
-    static Rgb colour(int photo) {
-        const int mixed = (photo * 79 + 4) % 216;
-        const auto level = [](int step) { return static_cast<uint8_t>(25 + 36 * (step % 6)); };
-        return {level(mixed), level(mixed / 6), level(mixed / 36)};
-    }
-
     static Picture picture(int photo) {
-        Picture upright = plainPicture(kWidth, kHeight, colour(photo));
+        Picture upright = plainPicture(kWidth, kHeight, BookFiles::colorOf(photo));
         for (int y = kHeight / 5; y < 2 * kHeight / 5; ++y) std::fill_n(upright.at(kWidth / 3, y), 3 * kWidth / 9, 255);
         return upright;
     }

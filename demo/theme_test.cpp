@@ -1,16 +1,6 @@
-#include <gtest/gtest.h>
-
-#include <filesystem>
-
-#include "Kv4Prj/framework/access.h"
-#include "Kv4Prj/objects/objects.h"
-#include "foundation/paths.h"
-#include "platform/text.h"
-#include "testing/photo_file.h"
+#include "testing/book.h"
 
 namespace {
-
-CQuvStringW wide(const std::string& text) { return toUtf16(text).c_str(); }
 
 // The theme as an application uses it, and many photos that are one.
 class ThemeBook : public testing::Test {

@@ -8,19 +8,14 @@
 #include <cstring>
 #include <filesystem>
 
-#include "Kv4Prj/framework/access.h"
 #include "bench/measure.h"
 #include "bench/whole_book/pages.h"
-#include "foundation/paths.h"
-#include "platform/text.h"
-#include "testing/photo_file.h"
+#include "testing/book.h"
 
 using namespace whole_book;
 namespace fs = std::filesystem;
 
 namespace {
-
-CQuvStringW wide(const std::string& text) { return toUtf16(text).c_str(); }
 
 // --- Our side
 
