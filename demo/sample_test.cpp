@@ -157,7 +157,9 @@ protected:
 
     void expectShareFile() {
         EXPECT_GT(readWithLibjpeg(readFile(out + "/share.jpg")).width, 0);
-        EXPECT_EQ(sharedFiles(out + "/share.jpg"), filesIn(out + "/pages"));
+        const Files shared = sharedFiles(out + "/share.jpg");
+        EXPECT_FALSE(shared.empty());
+        EXPECT_EQ(shared, filesIn(out + "/pages"));
     }
 
     const TestFolder folder;
