@@ -1,0 +1,5 @@
+#pragma once
+
+#include "imagelib/effects/test_sample.h"
+
+inline std::vector<SampleRecord> neighbourSamples() { return {}; }
