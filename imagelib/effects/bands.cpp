@@ -59,7 +59,7 @@ Surface Surface::moved(const PixelLayout& layout, int32_t fromX, int32_t fromY, 
 }
 
 void Surface::getRows(const PixelLayout& layout, int32_t height, Rows (&rows)[3]) const {
-    for (int p = 0; p < layout.planeCount; ++p) rows[p] = {plane[p], pitch[p], cellOf(layout, p).endRow(height) - 1};
+    for (int p = 0; p < layout.planeCount; ++p) rows[p] = {plane[p], pitch[p], 0, cellOf(layout, p).endRow(height) - 1};
 }
 
 void Run::restart() {
@@ -103,7 +103,7 @@ Result Run::take(const Rect& area, const Surface& to, const Surface& from, const
         m_running = true;
     }
     Band band;
-    band.area = outputOf(area);
+    band.area = band.call = outputOf(area);
     band.picture = picture;
     band.mask = mask;
     *given = band.area;
@@ -167,7 +167,8 @@ Result Run::runWindow(const Rect& area, const Surface& to, const Surface& from, 
             band.from[p].pitch = static_cast<ptrdiff_t>(store.pitch);
             band.from[p].origin = reinterpret_cast<uintptr_t>(store.data) - firstByte(cell, area.left) -
                                   static_cast<uintptr_t>(store.first) * store.pitch + static_cast<uintptr_t>(pairs);
-            band.from[p].last = cell.endRow(stage.image.height) - 1;
+            band.from[p].first = store.first;
+            band.from[p].last = store.end - 1;
         }
         ZEL_TRY(runBand(band));
         band.area.top = band.area.bottom;

@@ -11,7 +11,7 @@ namespace {
 
 // Effects of this test. The engine learns of them from the list alone.
 constexpr uint32_t kMean = 0x100, kLumaOnly = 0x200, kCount = 0x300, kDarken = 0x400, kSwap = 0x500, kBrighten = 0x600,
-                   kTurn = 0x700;
+                   kTurn = 0x700, kFromTop = 0x800, kReach = 0x900;
 
 struct MeanRecord {
     int32_t margin;
@@ -81,6 +81,23 @@ Result turnOver(Stage& stage, const Band& band) {
     return kOk;
 }
 
+// Each row gets its number in the call.
+Result fromTop(Stage&, const Band& band) {
+    for (int32_t y = band.area.top; y < band.area.bottom; ++y)
+        std::memset(band.to[0][y] + 3 * band.area.left, y - band.call.top,
+                    3 * static_cast<size_t>(band.area.right - band.area.left));
+    return kOk;
+}
+
+// Reads far behind its window.
+Result reach(Stage&, const Band& band) {
+    for (int32_t y = band.area.top; y < band.area.bottom; ++y) {
+        band.to[0][y][0] = band.from[0][y - 1000][0];
+        band.to[0][y][1] = band.from[0][y + 1000][0];
+    }
+    return kOk;
+}
+
 template <int Channel, int Factor, int Addend>
 Result setUpLookup(Stage& stage, void*) {
     ChannelTables tables;
@@ -106,6 +123,16 @@ std::span<const Effect> testEffects() {
                  return Window{s.image.height, s.image.height, s.image.width, s.image.width};
              },
          .slow = turnOver},
+        {.id = kFromTop,
+         .window = [](const Stage&) { return Window::around(1); },
+         .slow = fromTop,
+         .dependsOnBands = true},
+        {.id = kReach,
+         .window =
+             [](const Stage&) {
+                 return Window{1, 1, 0, 0};
+             },
+         .slow = reach},
         {.id = kDarken, .setUp = setUpLookup<0, 3, 0>, .folding = Folding::Always},
         {.id = kSwap, .setUp = setUpLookup<1, -4, 255>, .folding = Folding::Always},
         {.id = kBrighten, .setUp = setUpLookup<2, 2, 100>, .folding = Folding::BeginsOnly},
@@ -253,6 +280,34 @@ TEST(Bands, ChainsEqualOneAfterTheOther) {
     const MIPEffectList list = {effects, 2, 0};
     MIPHandle none = nullptr;
     EXPECT_EQ(MIPCreateIn(kTestFamilies, &planar, &planar, nullptr, nullptr, &list, &none), kUnsupported);
+}
+
+TEST(Bands, EffectsKnowWhereACallBegins) {
+    constexpr Size kSize = {4, 150};
+    MeanRecord record = {1};
+    const MIPEffect counts = {kFromTop, nullptr, 0}, mean = {kMean, &record, sizeof record};
+    for (const std::vector<MIPEffect>& list : {std::vector{counts}, {mean, counts}}) {
+        const Handle effect(kColorRgb24, kSize, list);
+        const PaddedBitmap picture(kColorRgb24, kSize.width, kSize.height);
+        const MIPPlanes planes = planesAt(picture, 0, 0);
+        ASSERT_EQ(MIPProcess(effect.handle, &planes, &planes, nullptr), kOk);
+        for (int32_t y = 0; y < kSize.height; ++y) ASSERT_EQ(planesAt(picture, 3, y).plane[0][2], y) << list.size();
+    }
+}
+
+TEST(Bands, NobodyReadsBehindTheWindow) {
+    constexpr Size kSize = {2, 150};
+    const Handle effect(kColorGray8, kSize, {{kReach, nullptr, 0}});
+    const PaddedBitmap source(kColorGray8, kSize.width, kSize.height), result(kColorGray8, kSize.width, kSize.height);
+    for (int32_t y = 0; y < kSize.height; ++y) planesAt(source, 0, y).plane[0][0] = static_cast<uint8_t>(y);
+    const MIPPlanes to = planesAt(result, 0, 0), from = planesAt(source, 0, 0);
+    ASSERT_EQ(MIPProcess(effect.handle, &to, &from, nullptr), kOk);
+    for (int32_t y = 0; y < kSize.height; ++y) {
+        const int32_t strip = y / kStripHeight * kStripHeight;
+        const uint8_t* const row = planesAt(result, 0, y).plane[0];
+        ASSERT_EQ(row[0], std::max(strip - 1, 0));
+        ASSERT_EQ(row[1], std::min(strip + kStripHeight, kSize.height - 1));
+    }
 }
 
 TEST(Bands, LookUpsBecomeOne) {

@@ -10,10 +10,14 @@ Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to
     const uint32_t last = context.runCount - 1;
     const uint64_t pitch = uint64_t(widthOf(area)) * static_cast<uint64_t>(layout.sampleBytes[0]);
 
+    bool dependsOnBands = false;
+    for (uint32_t i = 0; i <= last; ++i) dependsOnBands |= context.run(i).stage.effect->dependsOnBands;
+    const int32_t stripHeight = dependsOnBands ? heightOf(area) : std::min(kStripHeight, heightOf(area));
+
     // Each run but the last has a strip to write to. The end of a picture also brings what was held back.
     const std::unique_ptr<Block[]> strips(new (std::nothrow) Block[last]);
     if (!strips) return kNoMemory;
-    int64_t height = std::min(kStripHeight, heightOf(area));
+    int64_t height = stripHeight;
     for (uint32_t i = 0; i < last; ++i) {
         height = std::min<int64_t>(height + context.run(i).window.below, context.image.height);
         const uint64_t bytes = pitch * static_cast<uint64_t>(height);
@@ -23,7 +27,7 @@ Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to
 
     *given = {};
     for (int32_t top = area.top; top < area.bottom;) {
-        const int32_t bottom = std::min(area.bottom - top, kStripHeight) + top;
+        const int32_t bottom = std::min(area.bottom - top, stripHeight) + top;
         Rect band = {area.left, top, area.right, bottom};
         Surface source = from;
         for (uint32_t i = 0; i <= last; ++i) {

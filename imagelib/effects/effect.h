@@ -23,18 +23,18 @@ struct Size {
 };
 
 // The rows of one plane, by their number in the whole picture. Origins may lie far outside the memory that is there, so
-// only a row that is touched becomes a pointer. Rows beyond the picture are its first and last one again; columns
-// beyond it do not exist.
+// only a row that is touched becomes a pointer. Rows beyond the picture are its first and last one again, and so are
+// rows that an effect's window did not ask for; columns beyond the picture do not exist.
 struct Rows {
     uintptr_t origin = 0;
     ptrdiff_t pitch = 0;
-    int32_t last = 0;
+    int32_t first = 0, last = 0;
     // One row may lie elsewhere.
     int32_t movedRow = -1;
     uintptr_t moved = 0;
 
     uint8_t* operator[](int32_t row) const {
-        row = std::clamp(row, 0, last);
+        row = std::clamp(row, first, last);
         if (row == movedRow) return reinterpret_cast<uint8_t*>(moved);
         return reinterpret_cast<uint8_t*>(origin + static_cast<uintptr_t>(pitch) * static_cast<uintptr_t>(row));
     }
@@ -50,6 +50,7 @@ struct Placed {
 // of semi-planar pictures begin with the first U and the first V byte.
 struct Band {
     Rect area;
+    Rect call;                        // all that the caller's band gives; kernels get it in strips
     Rows to[3], from[3];              // `from` also has what the effect's window asks for
     const Placed* picture = nullptr;  // merges only
     const Placed* mask = nullptr;
@@ -136,6 +137,8 @@ struct Effect {
     Folding folding = Folding::Never;
     bool forRgb = false, forYuv = false, forGray = false;
     bool keepsArea = false;
+    // Begins anew with each call, so bands don't add up to the whole. Such an effect goes by `Band::call`.
+    bool dependsOnBands = false;
 };
 
 using EffectFamily = std::span<const Effect> (*)();

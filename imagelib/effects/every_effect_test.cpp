@@ -142,6 +142,7 @@ TEST(EveryEffect, WritesEverySampleAndNothingElse) {
 
 TEST(EveryEffect, GivesTheSameInBands) {
     forEachTrial([](Trial& trial) {
+        if (findEffect(allEffects(), trial.record.effect)->dependsOnBands) return;
         const PaddedBitmap source = trial.picture(1), whole = trial.picture(2);
         trial.run(whole, source);
         for (const int32_t lines : {7, 1}) {
@@ -153,9 +154,9 @@ TEST(EveryEffect, GivesTheSameInBands) {
 }
 
 TEST(EveryEffect, SeesTheSameColoursInBothOrders) {
-    forEachTrial([](Trial& trial) {
-        constexpr uint32_t kWave = 0x4E00;  // weighs bytes, not colours
-        if (trial.color != kColorRgb24 || trial.record.effect == kWave) return;
+    constexpr uint32_t kWeighBytes[] = {0x4E00};  // whichever colour they are
+    forEachTrial([&](Trial& trial) {
+        if (trial.color != kColorRgb24 || std::ranges::count(kWeighBytes, trial.record.effect)) return;
         const auto exchanged = [&](const PaddedBitmap& picture, uint32_t color) {
             PaddedBitmap other(color, trial.size.width, trial.size.height);
             for (int32_t y = 0; y < trial.size.height; ++y)
