@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "imagelib/effects/effect.h"
 #include "imagelib/effects/mip.h"
 
 // A good record of an effect. Every effect in the list has at least one, in its folder's `test_samples.h`.

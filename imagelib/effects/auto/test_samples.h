@@ -2,4 +2,4 @@
 
 #include "imagelib/effects/test_sample.h"
 
-inline std::vector<SampleRecord> autoSamples() { return {}; }
+inline std::vector<SampleRecord> autoSamples(effects::Size) { return {}; }

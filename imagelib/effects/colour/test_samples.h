@@ -13,7 +13,7 @@ inline MIPCurveParam sampleCurves() {
     return {{{5, kX, kY}, {2, kX, kY}, {3, kX, kY}, {4, kX + 1, kY + 1}}, {output[0], output[1], output[2], output[3]}};
 }
 
-inline std::vector<SampleRecord> colourSamples() {
+inline std::vector<SampleRecord> colourSamples(effects::Size) {
     // Where the numbers of points and the pointers of a curve record lie.
     constexpr size_t kCurve = sizeof(MIPCurvePoints), kPointer = sizeof(void*);
     constexpr size_t kLevelOutputs = 4 * sizeof(MIPLevel), kCurveOutputs = 4 * kCurve;

@@ -2,4 +2,4 @@
 
 #include "imagelib/effects/test_sample.h"
 
-inline std::vector<SampleRecord> geometrySamples() { return {}; }
+inline std::vector<SampleRecord> geometrySamples(effects::Size) { return {}; }

@@ -2,4 +2,4 @@
 
 #include "imagelib/effects/test_sample.h"
 
-inline std::vector<SampleRecord> neighbourSamples() { return {}; }
+inline std::vector<SampleRecord> neighbourSamples(effects::Size) { return {}; }
