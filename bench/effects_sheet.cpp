@@ -15,6 +15,7 @@ namespace {
 
 constexpr int32_t kSide = 200, kLabel = 19;
 constexpr uint32_t kNothing = 0;
+constexpr uint32_t kFullNv21 = kColorNv21 | kYuvBt601Full;  // what effects take NV21 for
 
 void require(bool holds, const char* what) {
     if (holds) return;
@@ -50,7 +51,8 @@ void write(const MBITMAP& sheet, int32_t x, int32_t y, uint32_t id) {
 }
 
 // False where the effect doesn't take the layout.
-bool change(SampleRecord& record, const MBITMAP& picture) {
+bool change(SampleRecord& record, MBITMAP picture) {
+    if (picture.colorId == kFullNv21) picture.colorId = kColorNv21;
     MIPEffect effect = record.given();
     const MIPEffectList list = {&effect, 1, 0};
     MIPHandle handle = nullptr;
@@ -88,7 +90,7 @@ int main(int count, char** arguments) {
                       y = static_cast<int32_t>(i) / across * (kSide + kLabel);
         write(sheet, x + 2, y + 2, record.effect);
         OwnedBitmap colors, planes;
-        require(colors.allocate(kColorRgb24, kSide, kSide) == kOk && planes.allocate(kColorNv21, kSide, kSide) == kOk,
+        require(colors.allocate(kColorRgb24, kSide, kSide) == kOk && planes.allocate(kFullNv21, kSide, kSide) == kOk,
                 "make a picture");
         convert(photo, colors);
         convert(photo, planes);
