@@ -87,6 +87,29 @@ TEST_F(GifPlayer, RepeatsAsOftenAsTheFileSays) {
     }
 }
 
+TEST_F(GifPlayer, ShowsTheSameInEveryRound) {
+    using namespace std::string_literals;
+    const auto whiteAt = [](char x) { return "\x2C"s + x + "\0\0\0\1\0\1\0\0\2\2\x4C\1\0"s; };
+    // Two pixels: nothing, then the left one, then both.
+    const TestStream stream("GIF89a\2\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF\x21\xFF\x0BNETSCAPE2.0\3\1\0\0\0"s +
+                            "\x21\xF9\4\1\0\0\1\0"s + whiteAt(0) + whiteAt(0) + whiteAt(1) + '\x3B');
+    const GIFFrameDecoderHandle player = open(stream.handle);
+    const TestBitmap bitmap(kColorBgr24, 2, 1);
+    for (const char* const round : {"first", "repeated", "after a reset"}) {
+        for (int frame = 0; frame < 3; ++frame) {
+            putBackground(bitmap);
+            ASSERT_EQ(MUtilsGIFDec_GetFrameData(player, &bitmap), kOk);
+            for (int x = 0; x < 2; ++x)
+                EXPECT_EQ(bitmap.at(x, 0)[0], x < frame ? 255 : kGround) << round << ", frame " << frame;
+        }
+        if (*round == 'f')
+            EXPECT_EQ(MUtilsGIFDec_GetFrameData(player, &bitmap), kFailed);
+        else
+            EXPECT_EQ(MUtilsGIFDec_ReSet(player), kOk);
+    }
+    MUtilsGIFDec_Destroy(player);
+}
+
 TEST_F(GifPlayer, TinyViewsReachTheEnd) {
     const TestStream stream(fixture("gif_animation.gif"));
     const GIFFrameDecoderHandle player = open(stream.handle);

@@ -203,11 +203,18 @@ bool selectFrame(const GIFFrameDecoder& decoder, GIFFrameInfo& frame) {
     return decoder.get(kPropGifFrame, frame) == kOk;
 }
 
+// The first frame lies on the background alone, and not on what the last round has left.
+void beginRound(GIFFrameDecoder& decoder) {
+    decoder.index = 0;
+    decoder.previousDisposal = kGifToBackground;
+    decoder.previous = {0, 0, decoder.width, decoder.height};
+    decoder.hasSaved = false;
+}
+
 void startAgain(GIFFrameDecoder& decoder) {
     if (decoder.loopCount != kForEver && decoder.loopsDone >= decoder.loopCount) return;
     if (decoder.loopCount != kForEver) ++decoder.loopsDone;
-    decoder.index = 0;
-    decoder.previousDisposal = kGifToBackground;
+    beginRound(decoder);
 }
 
 }  // namespace
@@ -235,7 +242,7 @@ Result MUtilsGIFDec_ReSet(GIFFrameDecoderHandle decoder) {
     if (!decoder) return kBadArgument;
     decoder->closeComponent();
     MStreamSeek(decoder->stream, kFromStart, 0);
-    decoder->index = 0;
+    beginRound(*decoder);
     ZEL_TRY(ZMCM_CreateComponent(decoder->manager, kGifDecoder, &decoder->component));
     if (!decoder->component) return kBadArgument;
     ZEL_TRY(decoderTable(decoder->component).Init(decoder->component, decoder->stream));
@@ -244,8 +251,6 @@ Result MUtilsGIFDec_ReSet(GIFFrameDecoderHandle decoder) {
     ZEL_TRY(decoder->get(kPropLoopCount, decoder->loopCount));
     std::memset(decoder->globalPalette, 0, kPaletteBytes);
     std::memset(decoder->globalPalette + 4, 0xFF, 3);  // black and white
-    decoder->previousDisposal = kGifToBackground;
-    decoder->previous = {0, 0, decoder->width, decoder->height};
     return screen.hasPalette ? readPalette(*decoder, decoder->globalPalette) : kOk;
 }
 
