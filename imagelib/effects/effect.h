@@ -127,7 +127,7 @@ struct Effect {
     uint32_t recordSize = kNoRecord;
     bool takesPackedYuv = false;
     bool (*accepts)(const PixelLayout&) = nullptr;  // null: all others
-    // Answers 2 or 4. Merges alone write to the caller's record.
+    // Answers 2, 3 or 4. Merges alone write to the caller's record.
     Result (*setUp)(Stage&, void* record) = nullptr;
     Window (*window)(const Stage&) = nullptr;  // null: reads only the pixel itself
     std::span<const FastKernel> fast = {};     // asked in turn, if they take the layout

@@ -1,6 +1,7 @@
 #include <cstring>
 #include <new>
 
+#include "imagelib/effects/auto/effects.h"
 #include "imagelib/effects/colour/colour.h"
 #include "imagelib/effects/context.h"
 #include "imagelib/effects/merge.h"
@@ -14,8 +15,9 @@ namespace {
 
 // Every family of effects has a line here.
 constexpr EffectFamily kFamilies[] = {
-    mergeEffects, lookupEffects,     toneCurveEffects, highlightEffects, monochromeEffects,
-    hueEffects,   saturationEffects, splitToneEffects, filmEffects,      blackAndWhiteEffects,
+    mergeEffects,      lookupEffects,       toneCurveEffects,       highlightEffects, monochromeEffects,
+    hueEffects,        saturationEffects,   splitToneEffects,       filmEffects,      blackAndWhiteEffects,
+    autoLookupEffects, whiteBalanceEffects, dynamicLightingEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

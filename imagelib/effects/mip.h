@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/effects/auto/records.h"
 #include "imagelib/effects/colour/records.h"
 #include "imagelib/pixels/mbitmap.h"
 #include "platform/export.h"

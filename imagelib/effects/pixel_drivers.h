@@ -8,6 +8,14 @@
 // The loops that effects share. Each takes the effect of one pixel as a function; the layout is chosen once for a band.
 namespace effects {
 
+// What a function makes of each byte.
+template <class Value>
+Table tableOf(const Value& value) {
+    Table table;
+    for (int32_t i = 0; i < 256; ++i) table[static_cast<size_t>(i)] = static_cast<uint8_t>(toByte(value(i)));
+    return table;
+}
+
 // --- Vignettes: the sum of a row's and a column's term gives the weight of a pixel, in 512ths.
 inline int32_t vignetteWeight(int32_t distance) {
     if (distance <= 128) return 512;

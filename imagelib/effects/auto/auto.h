@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/effects/auto/records.h"
 #include "imagelib/pixels/mbitmap.h"
 #include "platform/export.h"
 #include "platform/result.h"
@@ -9,7 +10,9 @@
 
 inline constexpr uint32_t kEffectStretchChannels = 0x1600;
 inline constexpr uint32_t kEffectStretch = 0x4500;
+inline constexpr uint32_t kEffectAutoColor = 0x4600;
 inline constexpr uint32_t kEffectAutoExposure = 0x4700;
+inline constexpr uint32_t kEffectAutoBrightness = 0x5500;
 
 // What auto-fix is to measure, and the values that it uses or finds. Flags are set when they are not 0.
 struct MIPAutoFixParam {
@@ -23,31 +26,12 @@ struct MIPAutoFixParam {
 };
 static_assert(sizeof(MIPAutoFixParam) == 64);
 
-// What auto-fix is to do: the record of its effect. The analyses write their own words only: clear it first.
-struct MIPAutoFixResult {
-    int32_t blue, green, red, saturation, brightness, whiteLevel, blackLevel, unused7, sharpness;
-    // A channel's level becomes (offset + level * gain) / 1024.
-    int32_t redGain, redOffset, greenGain, greenOffset, blueGain, blueOffset;
-    int32_t whitePoint, shadowLevel, highlightLevel, blackPoint, shadows, highlights, unused21;
-    int32_t balanceFlag, saturationFlag, brightnessFlag, contrastFlag, sharpnessFlag, levelsFlag;
-    int32_t unused28, unused29;
-};
-static_assert(sizeof(MIPAutoFixResult) == 120);
-
 // What light of a colour temperature asks for.
 struct MIPWBCoefficients {
     int32_t matrix[9];  // 1024 is 1; rows and columns are blue, green, red
     int32_t white[3];   // the light itself, 0 to 255: blue, green, red
 };
 static_assert(sizeof(MIPWBCoefficients) == 48);
-
-inline constexpr int32_t kWhiteBalanceMeasured = 1;
-struct MIPWhiteBalanceParam {
-    int32_t mode;         // kWhiteBalanceMeasured: temperature and tint count
-    int32_t temperature;  // kelvin, 2000 to 12000
-    int32_t tint;         // -150 to 150
-};
-static_assert(sizeof(MIPWhiteBalanceParam) == 12);
 
 extern "C" {
 

@@ -1,4 +1,5 @@
 #include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/light.h"
 #include "imagelib/effects/auto/measure.h"
 #include "imagelib/effects/auto/temperature.h"
 

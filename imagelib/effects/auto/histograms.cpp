@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/light.h"
 #include "imagelib/effects/auto/measure.h"
 
 using namespace effects;

@@ -110,17 +110,4 @@ std::array<uint8_t, 256> tableOf(const Stretch& stretch) {
     return table;
 }
 
-const std::array<uint8_t, 256>& linearLight() {
-    static const auto table = [] {
-        std::array<uint8_t, 256> light;
-        for (int i = 0; i < 256; ++i) {
-            const double x = i / 255.0;
-            const double linear = x <= 0.03928 ? x / 12.92 : std::pow((x + 0.055) / 1.055, 2.4);
-            light[i] = static_cast<uint8_t>(255 * linear + 0.5);
-        }
-        return light;
-    }();
-    return table;
-}
-
 }  // namespace effects

@@ -199,7 +199,4 @@ struct Stretch {
 Stretch stretchOf(Levels levels);
 std::array<uint8_t, 256> tableOf(const Stretch& stretch);
 
-// Light that a byte of sRGB stands for, in 255ths.
-const std::array<uint8_t, 256>& linearLight();
-
 }  // namespace effects

@@ -2,4 +2,24 @@
 
 #include "imagelib/effects/test_sample.h"
 
-inline std::vector<SampleRecord> autoSamples(effects::Size) { return {}; }
+// Lifts the shadows: a parabola.
+inline MIPDynamicLightingParam sampleLighting() {
+    MIPDynamicLightingParam param = {};
+    for (int i = 0; i < 256; ++i) param.curve[i] = static_cast<uint8_t>(255 - (255 - i) * (255 - i) / 255);
+    return param;
+}
+
+inline std::vector<SampleRecord> autoSamples(effects::Size) {
+    return {
+        sample(0x1600, MIPChannelStretchParam{{{344, 0, 0, -3435}, {0, 256, 0, 0}, {0, 0, 653, -13055}}}),
+        sample(0x4500, MIPChannelStretchParam{{{344, 0, 0, -3327}, {0, 344, 0, -3327}, {0, 0, 344, -3327}}}),
+        sample(0x4600, MIPAutoColorParam{{1024, 1300, 2100}, {}}),
+        sample(0x4700, MIPAutoExposureParam{157, {}}),
+        sample(0x4700, MIPAutoExposureParam{388, {}}),
+        sample(0x5500, MIPAutoBrightnessParam{40}),
+        sample(0x5500, MIPAutoBrightnessParam{-40}),
+        sample(0x4B00, MIPWhiteBalanceParam{kWhiteBalanceMeasured, 3550, 11}),
+        sample(0x4B00, MIPWhiteBalanceParam{kWhiteBalanceShade, 0, 0}),
+        sample(0x4D00, sampleLighting()),
+    };
+}

@@ -6,13 +6,6 @@ namespace effects {
 
 namespace {
 
-template <class Value>
-Table tableOf(const Value& value) {
-    Table table;
-    for (int32_t i = 0; i < 256; ++i) table[static_cast<size_t>(i)] = static_cast<uint8_t>(toByte(value(i)));
-    return table;
-}
-
 // The same table for all channels.
 template <class Value>
 Result lookUpAll(Stage& stage, const Value& value) {

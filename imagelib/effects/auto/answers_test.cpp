@@ -1,0 +1,11 @@
+#include "imagelib/effects/test_answers.h"
+
+TEST(AutoEffects, TakeTheirLayouts) {
+    using enum Answers::Layouts;
+    constexpr Answers kCases[] = {
+        {0x1600, kRgb | kGray, true, false, true, true}, {0x4500, kRgb | kGray, true, false, true, true},
+        {0x4600, kRgb | kGray, true, false, true, true}, {0x4700, kRgb, true, false, false, true},
+        {0x4B00, kRgb, true, false, false, true},        {0x4D00, kRgb, true, false, false, true},
+    };
+    expectAnswers(kCases);
+}

@@ -1,0 +1,126 @@
+#include "imagelib/effects/auto/brightness.h"
+#include "imagelib/effects/auto/effects.h"
+#include "imagelib/effects/auto/light.h"
+#include "imagelib/effects/pixel_drivers.h"
+
+namespace effects {
+
+namespace {
+
+bool isRgbOrGray(const PixelLayout& layout) { return isRgb(layout) || isGray(layout); }
+
+// --- Stretched levels
+
+Result setUpStretch(Stage& stage, void* record) {
+    const auto given = copyOf<MIPChannelStretchParam>(record);
+    ChannelTables tables;
+    for (size_t k = 0; k < 3; ++k)
+        tables[k] = tableOf([&](int32_t i) {
+            const int64_t value = (int64_t{given.matrix[k][k]} * i + given.matrix[k][3]) / 256;
+            return static_cast<int32_t>(std::clamp<int64_t>(value, 0, 255));
+        });
+    stage.lookUpLast(tables);
+    return kOk;
+}
+
+// --- Colour: gains of the light
+
+Result setUpColor(Stage& stage, void* record) {
+    const auto given = copyOf<MIPAutoColorParam>(record);
+    ChannelTables tables;
+    for (size_t k = 0; k < 3; ++k)
+        tables[k] = tableOf([&](int32_t i) {
+            const double light = given.gain[k] * (255 * linearOf(i / 255.0) + 0.5) / 1024;
+            return light > 255 ? 255 : toI32(255 * storedOf(light / 255) + 0.5);
+        });
+    stage.lookUpLast(tables);
+    return kOk;
+}
+
+// --- Exposure: more or less light, but white stays white
+
+// Less light: a straight line in the shadows, then a parabola up to white.
+Table darkened(double gain) {
+    const double bend = 16 * (1 - gain) / 9;
+    return tableOf([&](int32_t i) {
+        if (i < 64) return i ? toI32(i * gain + 0.5) : 0;
+        const double x = i / 255.0;
+        return toI32(255 * (bend * x * x + (gain - bend / 2) * x + (1 - gain - bend / 2)) + 0.5);
+    });
+}
+
+// More light: what would become brighter than white is bent back below it.
+Table brightened(double gain) {
+    const double white = 255 * gain + 0.5;
+    const int32_t bent = toI32(white / 4);
+    return tableOf([&](int32_t i) {
+        const int32_t light = toI32(i * gain + 0.5);
+        if (light < bent) return light;
+        const double x = light / white;
+        const double y = (16 - 16 * gain) / 9 * x * x + (17 * gain - 8) / 9 * x + (1 - gain) / 9;
+        return toI32(255 * y + 0.5);
+    });
+}
+
+Result setUpExposure(Stage& stage, void* record) {
+    const double gain = std::min(static_cast<float>(copyOf<MIPAutoExposureParam>(record).factor) / 256, 2.0f);
+    const Table curve = gain < 1 ? darkened(gain) : brightened(gain);
+    const Table &toLight = linearLight(), &fromLight = storedLight();
+    Table table;
+    for (size_t i = 0; i < table.size(); ++i) table[i] = fromLight[curve[toLight[i]]];
+    stage.lookUpLast({table, table, table});
+    return kOk;
+}
+
+// --- Brightness
+
+Result setUpBrightness(Stage& stage, void* record) {
+    const Table table = gammaTable(copyOf<MIPAutoBrightnessParam>(record).brightness);
+    stage.lookUpLast({table, table, table});
+    return kOk;
+}
+
+}  // namespace
+
+std::span<const Effect> autoLookupEffects() {
+    static constexpr Effect kEffects[] = {
+        {.id = 0x1600,
+         .recordSize = sizeof(MIPChannelStretchParam),
+         .accepts = isRgbOrGray,
+         .setUp = setUpStretch,
+         .folding = Folding::BeginsOnly,
+         .forRgb = true,
+         .forGray = true,
+         .keepsArea = true},
+        {.id = 0x4500,
+         .recordSize = sizeof(MIPChannelStretchParam),
+         .accepts = isRgbOrGray,
+         .setUp = setUpStretch,
+         .folding = Folding::BeginsOnly,
+         .forRgb = true,
+         .forGray = true,
+         .keepsArea = true},
+        {.id = 0x4600,
+         .recordSize = sizeof(MIPAutoColorParam),
+         .accepts = isRgbOrGray,
+         .setUp = setUpColor,
+         .folding = Folding::BeginsOnly,
+         .forRgb = true,
+         .forGray = true,
+         .keepsArea = true},
+        {.id = 0x4700,
+         .recordSize = sizeof(MIPAutoExposureParam),
+         .accepts = isRgb,
+         .setUp = setUpExposure,
+         .forRgb = true,
+         .keepsArea = true},
+        {.id = 0x5500,
+         .recordSize = sizeof(MIPAutoBrightnessParam),
+         .accepts =
+             [](const PixelLayout& layout) { return layout.colorId == kColorBgr24 || layout.colorId == kColorRgb565; },
+         .setUp = setUpBrightness},
+    };
+    return kEffects;
+}
+
+}  // namespace effects

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include "imagelib/effects/colour/test_pixel.h"
+
+namespace {
+
+SampleRecord stretch(uint32_t effect, int32_t gain, int32_t offset) {
+    return sample(effect, MIPChannelStretchParam{{{gain, 9, 9, offset}, {9, gain, 9, offset}, {9, 9, gain, offset}}});
+}
+SampleRecord color(int32_t red, int32_t green, int32_t blue) {
+    return sample(0x4600, MIPAutoColorParam{{red, green, blue}, {}});
+}
+SampleRecord exposure(int32_t factor) { return sample(0x4700, MIPAutoExposureParam{factor, {}}); }
+SampleRecord brightness(int32_t amount) { return sample(0x5500, MIPAutoBrightnessParam{amount}); }
+
+}  // namespace
+
+TEST(AutoLookups, ChangePixels) {
+    const struct {
+        const char* why;
+        SampleRecord record;
+        Color from, to;
+    } cases[] = {
+        {"10 to 200 become black and white", stretch(0x1600, 344, -3435), {10, 100, 200}, {0, 120, 255}},
+        {"rounded towards zero", stretch(0x4500, 256, -100), {0, 1, 2}, {0, 0, 1}},
+        {"endless factors", stretch(0x4500, INT32_MAX, INT32_MIN), {0, 1, 255}, {0, 0, 255}},
+        {"each channel has its own",
+         sample(0x1600, MIPChannelStretchParam{{{512, 0, 0, 0}, {0, 256, 0, 2560}, {0, 0, -256, 65280}}}),
+         {50, 50, 50},
+         {100, 60, 205}},
+
+        {"a gain of 1 lifts the shadows a little", color(1024, 1024, 1024), {0, 1, 2}, {6, 7, 8}},
+        {"and leaves the rest", color(1024, 1024, 1024), {136, 200, 255}, {136, 200, 255}},
+        {"light, not values", color(2048, 512, 4096), {100, 100, 188}, {139, 72, 255}},
+        {"no light", color(0, -5, INT32_MIN), {1, 100, 255}, {0, 0, 0}},
+
+        {"a factor of 1 goes through 8 bits of light", exposure(256), {6, 17, 25}, {0, 13, 22}},
+        {"and leaves the rest as well", exposure(256), {31, 124, 255}, {28, 124, 255}},
+        {"a little less is a little darker", exposure(255), {128, 200, 255}, {128, 200, 255}},
+        {"less light", exposure(157), {128, 200, 255}, {102, 175, 255}},
+        {"no light but white", exposure(0), {64, 128, 255}, {0, 0, 255}},
+        {"more light, and white stays white", exposure(388), {64, 128, 255}, {79, 155, 255}},
+        {"twice the light at most", exposure(INT32_MAX), {64, 128, 200}, {90, 175, 251}},
+        {"negative", exposure(INT32_MIN), {64, 128, 255}, {0, 0, 255}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
+}
+
+// 40 is a gamma of 1.4: 255 * (i / 255) ^ (1 / 1.4).
+TEST(AutoLookups, ChangeBrightness) {
+    EXPECT_EQ(changedBy({brightness(0)}, {1, 128, 250}, kColorBgr24), (Color{1, 128, 250}));
+    EXPECT_EQ(changedBy({brightness(40)}, {0, 64, 128}, kColorBgr24), (Color{0, 94, 155}));
+    EXPECT_EQ(changedBy({brightness(INT32_MIN)}, {10, 200, 255}, kColorBgr24), (Color{0, 0, 255}));
+    for (const uint32_t colorId : {kColorBgr24, kColorRgb565, kColorRgb24, kColorBgr565, kColorBgra32, kColorGray8}) {
+        const MBITMAP bitmap = {colorId, 9, 9, {}, {}};
+        SampleRecord record = brightness(40);
+        MIPEffect effect = record.given();
+        const MIPEffectList list = {&effect, 1, 0};
+        MIPHandle handle = nullptr;
+        const bool isTaken = colorId == kColorBgr24 || colorId == kColorRgb565;
+        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), isTaken ? kOk : kUnsupported) << std::hex << colorId;
+        MIPDestroy(handle);
+    }
+}
+
+TEST(AutoLookups, BeginAFoldButNeverJoinOne) {
+    for (const uint32_t effect : {0x1600u, 0x4500u, 0x4600u}) {
+        EXPECT_EQ(MIPIsSupEffMerge(effect, 0x1800), 1u);
+        EXPECT_EQ(MIPIsSupEffMerge(0x1800, effect), 0u);
+    }
+    for (const uint32_t effect : {0x4700u, 0x5500u}) EXPECT_EQ(MIPIsSupEffMerge(effect, 0x1800), 0u);
+    // Stretched and then turned round, and the other way round.
+    EXPECT_EQ(changedBy({stretch(0x1600, 512, 0), {0x1800}}, {50, 100, 200}), (Color{155, 55, 0}));
+    EXPECT_EQ(changedBy({{0x1800}, stretch(0x1600, 512, 0)}, {50, 200, 250}), (Color{255, 110, 10}));
+}

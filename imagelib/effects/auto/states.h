@@ -1,0 +1,18 @@
+#pragma once
+
+#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/effect.h"
+
+// What effects prepare, as plain values: loops in other languages read it where it lies.
+namespace effects {
+
+struct WhiteBalanceState : EffectState {
+    Table toLight, fromLight;
+    MIPWBCoefficients light;
+};
+
+struct DynamicLightingState : EffectState {
+    uint8_t shown[256][256];  // a channel, by the pixel's brightest channel and its own value
+};
+
+}  // namespace effects

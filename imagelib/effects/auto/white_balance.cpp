@@ -1,0 +1,72 @@
+#include "imagelib/effects/auto/effects.h"
+#include "imagelib/effects/auto/light.h"
+#include "imagelib/effects/auto/states.h"
+#include "imagelib/effects/pixel_rows.h"
+#include "imagelib/pixels/wide_registers.h"
+
+namespace effects {
+
+namespace {
+
+// Kelvin and tint of the lights that have a name.
+struct Light {
+    int32_t temperature, tint;
+};
+constexpr Light kLights[] = {{5000, 10}, {}, {5500, 10}, {6500, 10}, {7500, 10}, {2850, 0}, {3800, 21}, {5500, 0}};
+
+Result setUp(Stage& stage, void* record) {
+    const auto given = copyOf<MIPWhiteBalanceParam>(record);
+    if (given.mode < kWhiteBalanceAsShot || given.mode > kWhiteBalanceCustom) return kUnsupported;
+    const bool isOwn = given.mode == kWhiteBalanceMeasured || given.mode == kWhiteBalanceCustom;
+    const Light light = isOwn ? Light{given.temperature, given.tint} : kLights[given.mode];
+    WhiteBalanceState* state;
+    ZEL_TRY(makeState(stage, record, &state));
+    state->toLight = linearLight();
+    state->fromLight = storedLight();
+    return SetWBTemperatureTint(&light.temperature, &light.tint, &state->light);
+}
+
+// Colours are limited to the light's own before they reach other channels, or burnt-out areas would get a tint.
+ZEL_WIDE void balance(const MIPWBCoefficients& light, PixelRow& row) {
+    const auto& m = light.matrix;
+    const auto& white = light.white;
+    for (int32_t i = 0; i < row.count; ++i) {
+        const int32_t red = row.c[0][i], green = row.c[1][i], blue = row.c[2][i];
+        const int32_t lessRed = red < white[2] ? red : white[2], lessGreen = green < white[1] ? green : white[1],
+                      lessBlue = blue < white[0] ? blue : white[0];
+        const auto channel = [](int32_t sum) { return static_cast<uint8_t>(toByte(sum >> 10)); };
+        row.c[2][i] = channel(m[0] * blue + m[1] * lessGreen + m[2] * lessRed);
+        row.c[1][i] = channel(m[3] * lessBlue + m[4] * lessGreen + m[5] * lessRed);
+        row.c[0][i] = channel(m[6] * lessBlue + m[7] * lessGreen + m[8] * red);
+    }
+}
+
+Result balanceBand(Stage& stage, const Band& band) {
+    const auto& state = static_cast<const WhiteBalanceState&>(*stage.state);
+    const auto lookUp = [](const Table& table, PixelRow& row) {
+        for (auto& channel : row.c)
+            for (int32_t i = 0; i < row.count; ++i) channel[i] = table[channel[i]];
+    };
+    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
+        lookUp(state.toLight, row);
+        balance(state.light, row);
+        lookUp(state.fromLight, row);
+    });
+}
+
+}  // namespace
+
+std::span<const Effect> whiteBalanceEffects() {
+    static constexpr Effect kEffects[] = {
+        {.id = 0x4B00,
+         .recordSize = sizeof(MIPWhiteBalanceParam),
+         .accepts = isRgb,
+         .setUp = setUp,
+         .slow = balanceBand,
+         .forRgb = true,
+         .keepsArea = true},
+    };
+    return kEffects;
+}
+
+}  // namespace effects

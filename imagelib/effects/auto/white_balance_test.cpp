@@ -1,0 +1,66 @@
+#include <gtest/gtest.h>
+
+#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/states.h"
+#include "imagelib/effects/colour/test_pixel.h"
+
+using namespace effects;
+
+namespace {
+
+Color balanced(int32_t mode, int32_t temperature, int32_t tint, Color pixel, uint32_t color = kColorRgb24) {
+    return changedBy({sample(0x4B00, MIPWhiteBalanceParam{mode, temperature, tint})}, pixel, color);
+}
+
+Result create(int32_t mode) {
+    SampleRecord record = sample(0x4B00, MIPWhiteBalanceParam{mode, 5000, 10});
+    MIPEffect effect = record.given();
+    const MIPEffectList list = {&effect, 1, 0};
+    const MBITMAP bitmap = {kColorRgb24, 9, 9, {}, {}};
+    MIPHandle handle = nullptr;
+    const Result result = MIPCreate(&bitmap, &bitmap, &list, &handle);
+    MIPDestroy(handle);
+    return result;
+}
+
+}  // namespace
+
+// The curves go through 8-bit light, so shadows lose steps, and nothing else.
+TEST(WhiteBalance, LeavesDaylightAlone) {
+    EXPECT_EQ(balanced(kWhiteBalanceAsShot, 0, 0, {255, 200, 137}), (Color{255, 200, 137}));
+    EXPECT_EQ(balanced(kWhiteBalanceCustom, 5000, 10, {0, 10, 64}), (Color{0, 13, 64}));
+}
+
+TEST(WhiteBalance, KnowsLightsByName) {
+    const struct {
+        int32_t mode, temperature, tint;
+    } kLights[] = {{kWhiteBalanceDaylight, 5500, 10},    {kWhiteBalanceCloudy, 6500, 10},
+                   {kWhiteBalanceShade, 7500, 10},       {kWhiteBalanceTungsten, 2850, 0},
+                   {kWhiteBalanceFluorescent, 3800, 21}, {kWhiteBalanceFlash, 5500, 0}};
+    for (const auto& [mode, temperature, tint] : kLights)
+        for (const Color& pixel : {Color{200, 170, 130}, Color{40, 90, 250}})
+            EXPECT_EQ(balanced(mode, 9999, 99, pixel), balanced(kWhiteBalanceMeasured, temperature, tint, pixel))
+                << mode;
+    EXPECT_EQ(balanced(kWhiteBalanceMeasured, INT32_MIN, INT32_MAX, {90, 80, 70}),
+              balanced(kWhiteBalanceCustom, 2000, 150, {90, 80, 70}));
+    EXPECT_EQ(create(-1), kUnsupported);
+    EXPECT_EQ(create(9), kUnsupported);
+}
+
+// By hand. Where green and blue of the light are less than 255, brighter ones don't tint the other channels.
+TEST(WhiteBalance, MixesLimitedChannels) {
+    Stage stage;
+    ASSERT_EQ(mbf_GetPixInfo(kColorRgb24, &stage.layout), kOk);
+    WhiteBalanceState* state;
+    ASSERT_EQ(makeState(stage, nullptr, &state), kOk);
+    for (size_t i = 0; i < 256; ++i) state->toLight[i] = state->fromLight[i] = static_cast<uint8_t>(i);
+    state->light = {{1024, 0, 512, 256, 1024, 0, 512, -1024, 1024}, {100, 150, 200}};
+    uint8_t pixels[] = {220, 180, 120, 10, 20, 40};
+    Band band;
+    band.area = {0, 0, 2, 1};
+    band.to[0] = band.from[0] = {reinterpret_cast<uintptr_t>(pixels), 6, 0};
+    ASSERT_EQ(findEffect(allEffects(), 0x4B00)->slow(stage, band), kOk);
+    // Red: 100 / 2 - 150 + 220. Green: 100 / 4 + 150. Blue: 120 + 200 / 2.
+    const uint8_t expected[] = {120, 175, 220, 10, 30, 45};
+    EXPECT_TRUE(std::equal(pixels, pixels + 6, expected));
+}
