@@ -5,6 +5,7 @@
 #include "imagelib/effects/colour/colour.h"
 #include "imagelib/effects/context.h"
 #include "imagelib/effects/merge.h"
+#include "imagelib/effects/neighbour/neighbour.h"
 #include "imagelib/effects/styles/styles.h"
 #include "platform/platform.h"
 #include "platform/rect.h"
@@ -15,9 +16,28 @@ namespace {
 
 // Every family of effects has a line here.
 constexpr EffectFamily kFamilies[] = {
-    mergeEffects,      lookupEffects,       toneCurveEffects,       highlightEffects, monochromeEffects,
-    hueEffects,        saturationEffects,   splitToneEffects,       filmEffects,      blackAndWhiteEffects,
-    autoLookupEffects, whiteBalanceEffects, dynamicLightingEffects,
+    mergeEffects,
+
+    // colour
+    lookupEffects,
+    toneCurveEffects,
+    highlightEffects,
+    monochromeEffects,
+    hueEffects,
+    saturationEffects,
+    splitToneEffects,
+
+    // styles
+    filmEffects,
+    blackAndWhiteEffects,
+
+    // auto
+    autoLookupEffects,
+    whiteBalanceEffects,
+    dynamicLightingEffects,
+
+    // neighbour
+    sharpenEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

@@ -7,6 +7,7 @@
 
 #include "imagelib/effects/test_effects.h"
 #include "imagelib/pixels/color_id.h"
+#include "platform/rect.h"
 #include "testing/guard.h"
 #include "testing/mutate.h"
 
@@ -44,14 +45,16 @@ public:
         return planes;
     }
 
-    // Only samples that the rectangle touches may have changed.
-    bool isUnchangedOutside(const Rect& rect) const {
+    // Only samples that the rectangle touches may have changed. Its first pixel lies at (x, y).
+    bool isUnchangedOutside(const Rect& rect, int32_t x = 0, int32_t y = 0) const {
         for (int p = 0; p < 3; ++p) {
             const Cell cell = cellOf(m_layout, p);
             for (size_t i = 0; i < m_before[p].size(); ++i) {
                 if (m_blocks[p]->data()[i] == m_before[p][i]) continue;
-                const auto row = static_cast<int32_t>(i) / m_planes.pitch[p];
-                const auto column = static_cast<int32_t>(i) % m_planes.pitch[p] / cell.bytes;
+                const auto row =
+                    static_cast<int32_t>(i) / m_planes.pitch[p] - cell.firstRow(y) + cell.firstRow(rect.top);
+                const auto column = static_cast<int32_t>(i) % m_planes.pitch[p] / cell.bytes - cell.firstColumn(x) +
+                                    cell.firstColumn(rect.left);
                 if (rect.left >= rect.right || row < cell.firstRow(rect.top) || row >= cell.endRow(rect.bottom) ||
                     column < cell.firstColumn(rect.left) || column >= cell.endColumn(rect.right))
                     return false;
@@ -159,7 +162,8 @@ void tryAnything(std::mt19937& random) {
     MIPMergeRect asked = anyRect();
     for (auto bands = random() % 4 + 1; bands; --bands) {
         MIPMergeRect rect = asked;
-        const AnyPicture to(color, size, random), from(color, size, random);
+        // The last band also gives what was held back.
+        const AnyPicture to(color, {size.width, 2 * size.height}, random), from(color, size, random);
         const AnyPicture picture(pictureColor, pictureSize, random), mask(maskColor, maskSize, random);
         MIPPlanes target = to.at(rect.left, rect.top), origin = from.at(rect.left, rect.top);
         const MIPPlanes partner = picture.at(int64_t{rect.left} - rect.pictureX, int64_t{rect.top} - rect.pictureY);
@@ -174,12 +178,11 @@ void tryAnything(std::mt19937& random) {
         EXPECT_NE(result, kFailed);
         Rect written = {rect.left, rect.top, rect.right, rect.bottom};
         if (result) written = {};
-        if (!MIPIsSameInOutArea(id)) {
-            // It lies where the band begins.
-            const int32_t x = std::max(asked.left, 0), y = std::max(asked.top, 0);
-            written = {x, y, x + written.right - written.left, y + written.bottom - written.top};
-        }
-        EXPECT_TRUE(to.isUnchangedOutside(written)) << std::hex << "colour " << color << ", effect " << id;
+        // What effects with a window give lies where the band begins.
+        const bool isMoved = !isEmpty(written) && !MIPIsSameInOutArea(id);
+        const int32_t x = isMoved ? std::max(asked.left, 0) : written.left,
+                      y = isMoved ? std::max(asked.top, 0) : written.top;
+        EXPECT_TRUE(to.isUnchangedOutside(written, x, y)) << std::hex << "colour " << color << ", effect " << id;
         EXPECT_TRUE(from.isUnchangedOutside({}) && picture.isUnchangedOutside({}) && mask.isUnchangedOutside({}));
         if (seldom(random)) {
             asked = anyRect();

@@ -2,6 +2,7 @@
 
 #include "imagelib/effects/auto/records.h"
 #include "imagelib/effects/colour/records.h"
+#include "imagelib/effects/neighbour/records.h"
 #include "imagelib/pixels/mbitmap.h"
 #include "platform/export.h"
 #include "platform/result.h"
@@ -78,7 +79,8 @@ ZEL_EXPORT Result MIPFreeMemory(MIPHandle handle);
 
 // --- Runs. Planes address the rectangle's first pixel, and destination and source may be the same. The rectangle comes
 // back as what was written: effects that look at neighbours hold lines back until the next band, and what they give is
-// written from the destination's first pixel on. A band goes on where the last one ended when it begins in the next
+// written from the destination's first pixel on. It touches one more line of 4:2:0 chroma when it begins in an odd one.
+// A band goes on where the last one ended when it begins in the next
 // line and is as wide; any other begins a new picture.
 
 ZEL_EXPORT Result MIPProcess(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source, __tag_rect* rect);

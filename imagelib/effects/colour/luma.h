@@ -12,4 +12,10 @@ constexpr int32_t lumaOfParts(const Pixel& rgb) {
     return static_cast<int32_t>(0.299 * rgb.c[0] + 0.587 * rgb.c[1] + 0.114 * rgb.c[2]);
 }
 
+// In single precision. Also weighs differences, which may be negative.
+constexpr int32_t lumaInSingle(const Pixel& rgb) {
+    return static_cast<int32_t>(0.299f * static_cast<float>(rgb.c[0]) + 0.587f * static_cast<float>(rgb.c[1]) +
+                                0.114f * static_cast<float>(rgb.c[2]));
+}
+
 }  // namespace effects

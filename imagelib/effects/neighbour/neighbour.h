@@ -1,0 +1,10 @@
+#pragma once
+
+#include "imagelib/effects/effect.h"
+
+// Effects that make a pixel from those around it. Each family is a file.
+namespace effects {
+
+std::span<const Effect> sharpenEffects();
+
+}  // namespace effects
