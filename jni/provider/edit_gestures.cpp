@@ -148,7 +148,8 @@ bool CDataProvider::OnMultiTouchBegin(int32_t pageA, int32_t xA, int32_t yA, int
         gestures.photo = {};
         return false;
     }
-    record->held = std::move(held);
+    std::swap(record->held, held);
+    held.reset();  // what was there before still has a texture, which goes under this lock
     return true;
 }
 
