@@ -38,6 +38,7 @@ constexpr EffectFamily kFamilies[] = {
 
     // neighbour
     sharpenEffects,
+    blurEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

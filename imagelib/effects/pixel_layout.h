@@ -39,6 +39,11 @@ inline bool hasByteSamples(const PixelLayout& layout) {
            (layout.componentSize[0] == 8 && layout.componentSize[1] == 8 && layout.componentSize[2] == 8);
 }
 
+// Which byte of a 32-bit pixel lies beside three colours of one byte each.
+inline size_t alphaByte(const PixelLayout& layout) {
+    return static_cast<size_t>(48 - layout.componentShift[0] - layout.componentShift[1] - layout.componentShift[2]) / 8;
+}
+
 // Equal bytes mean the same in both, but for the YUV standard.
 bool haveSameSamples(const PixelLayout& a, const PixelLayout& b);
 

@@ -6,5 +6,6 @@
 namespace effects {
 
 std::span<const Effect> sharpenEffects();
+std::span<const Effect> blurEffects();
 
 }  // namespace effects

@@ -9,3 +9,15 @@ struct MIPSharpenParam {  // 0x1A00
     int32_t strength;     // 0 to 100
 };
 static_assert(sizeof(MIPSharpenParam) == 4);
+
+// Blurs look as far as their radius in each direction. It is at least 1.
+struct MIPBlurParam {  // 0x1B00
+    int32_t radius;    // at most 32767
+};
+static_assert(sizeof(MIPBlurParam) == 4);
+
+struct MIPFocusParam {  // 0x3100
+    int32_t radius;     // about two thirds of it are sharp
+    int32_t x, y;
+};
+static_assert(sizeof(MIPFocusParam) == 12);

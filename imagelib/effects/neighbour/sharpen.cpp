@@ -67,14 +67,12 @@ Result sharpenBytes(Stage& stage, const Band& band) {
     const auto [left, top, right, bottom] = band.area;
     const size_t before = static_cast<size_t>(left) * static_cast<size_t>(step);
     const int32_t count = (right - left) * step;
-    const int32_t alpha =
-        48 - stage.layout.componentShift[0] - stage.layout.componentShift[1] - stage.layout.componentShift[2];
     for (int32_t y = top; y < bottom; ++y) {
         const uint8_t* const row = band.from[0][y] + before;
         uint8_t* const to = band.to[0][y] + before;
         sharpenRow(to, band.from[0][y - 1] + before, row, band.from[0][y + 1] + before, count, step, factor);
         if (step == 4)
-            for (int32_t i = alpha / 8; i < count; i += 4) to[i] = row[i];
+            for (size_t i = alphaByte(stage.layout); i < static_cast<size_t>(count); i += 4) to[i] = row[i];
     }
     return kOk;
 }

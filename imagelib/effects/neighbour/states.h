@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/effects/effect.h"
+#include "imagelib/effects/neighbour/box_sums.h"
 
 // What effects prepare, as plain values: loops in other languages read it where it lies.
 namespace effects {
@@ -10,6 +10,20 @@ struct SharpenState : EffectState {
     int32_t factor;  // of the distance from the mean, in 65536ths
     // Pictures of 5, 6 and 5 bits have a strength for each row instead, in 256ths.
     std::unique_ptr<int32_t[]> rowStrengths;
+};
+
+struct BlurState : EffectState {
+    int32_t radius;
+    BoxMeans colors, chroma;
+
+    void beginPicture() override {
+        colors.restart();
+        chroma.restart();
+    }
+};
+
+struct FocusState : EffectState {
+    MIPFocusParam record;
 };
 
 }  // namespace effects

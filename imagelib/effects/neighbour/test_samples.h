@@ -2,8 +2,11 @@
 
 #include "imagelib/effects/test_sample.h"
 
-inline std::vector<SampleRecord> neighbourSamples(effects::Size) {
+inline std::vector<SampleRecord> neighbourSamples(effects::Size picture) {
     return {
         sample(0x1A00, MIPSharpenParam{40}),
+        sample(0x1B00, MIPBlurParam{3}),
+        sample(0x1B00, MIPBlurParam{40}),
+        sample(0x3100, MIPFocusParam{picture.height / 2, picture.width / 3, picture.height / 2}),
     };
 }
