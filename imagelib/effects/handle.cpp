@@ -39,6 +39,7 @@ constexpr EffectFamily kFamilies[] = {
     // neighbour
     sharpenEffects,
     blurEffects,
+    localContrastEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

@@ -6,6 +6,8 @@ TEST(Neighbours, TakeTheirLayouts) {
         {0x1A00, kAll, true, true, true, false},
         {0x1B00, kAll, true, true, true, false},
         {0x3100, kAll, true, true, true, false},
+        {0x6B00, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
+        {0x7400, k24 | k32, false, false, false, false},
     };
     expectAnswers(kCases);
 }

@@ -7,5 +7,7 @@ namespace effects {
 
 std::span<const Effect> sharpenEffects();
 std::span<const Effect> blurEffects();
+// Pixels beside the mean around them.
+std::span<const Effect> localContrastEffects();
 
 }  // namespace effects

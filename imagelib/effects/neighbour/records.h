@@ -21,3 +21,16 @@ struct MIPFocusParam {  // 0x3100
     int32_t x, y;
 };
 static_assert(sizeof(MIPFocusParam) == 12);
+
+// A negative radius is refused; more than 100 counts as 100.
+struct MIPPencilSketchParam {  // 0x6B00
+    int32_t radius;
+};
+static_assert(sizeof(MIPPencilSketchParam) == 4);
+
+struct MIPDefinitionParam {  // 0x7400
+    int32_t radius;
+    int32_t brightness;  // 0 to 100: so much less than 255 becomes white
+    int32_t strength;    // 1 to 100 brings out details, -1 to -100 softens them
+};
+static_assert(sizeof(MIPDefinitionParam) == 12);

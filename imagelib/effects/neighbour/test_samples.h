@@ -8,5 +8,8 @@ inline std::vector<SampleRecord> neighbourSamples(effects::Size picture) {
         sample(0x1B00, MIPBlurParam{3}),
         sample(0x1B00, MIPBlurParam{40}),
         sample(0x3100, MIPFocusParam{picture.height / 2, picture.width / 3, picture.height / 2}),
+        sample(0x6B00, MIPPencilSketchParam{5}),
+        sample(0x7400, MIPDefinitionParam{8, 10, 70}),
+        sample(0x7400, MIPDefinitionParam{3, 0, -60}),
     };
 }
