@@ -40,6 +40,7 @@ constexpr EffectFamily kFamilies[] = {
     sharpenEffects,
     blurEffects,
     localContrastEffects,
+    cartoonEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

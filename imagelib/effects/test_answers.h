@@ -15,8 +15,10 @@ struct Answers {
         kGray = 16,
         k420 = 32,
         kJpeg420 = 64,
-        kOtherYuv = 128,
-        kNv21 = 256,
+        k444 = 128,
+        k422 = 256,
+        kOtherYuv = k444 | k422,
+        kNv21 = 512,
         kRgb = k24 | k32 | k565 | kOtherRgb,
         kYuv = k420 | kJpeg420 | kOtherYuv | kNv21,
         kAll = kRgb | kGray | kYuv,
@@ -40,8 +42,8 @@ inline void expectAnswers(std::span<const Answers> cases) {
                    {kColorGray8, Answers::kGray},
                    {kColorYuvPlanar22, Answers::k420},
                    {kColorYuvPlanar22 | kYuvBt601Full, Answers::kJpeg420},
-                   {kColorYuvPlanar11, Answers::kOtherYuv},
-                   {kColorYuvPlanar21, Answers::kOtherYuv},
+                   {kColorYuvPlanar11, Answers::k444},
+                   {kColorYuvPlanar21, Answers::k422},
                    {kColorNv21, Answers::kNv21}};
     const std::vector<SampleRecord> records = sampleRecords();
     for (const Answers& c : cases) {

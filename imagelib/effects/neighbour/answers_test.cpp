@@ -8,6 +8,9 @@ TEST(Neighbours, TakeTheirLayouts) {
         {0x3100, kAll, true, true, true, false},
         {0x6B00, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
         {0x7400, k24 | k32, false, false, false, false},
+        {0x2C00, kAll, true, true, true, false},
+        {0x3500, kAll, true, true, true, false},
+        {0x7A00, k420 | kJpeg420 | k422 | kNv21, false, false, false, false},
     };
     expectAnswers(kCases);
 }

@@ -9,5 +9,7 @@ std::span<const Effect> sharpenEffects();
 std::span<const Effect> blurEffects();
 // Pixels beside the mean around them.
 std::span<const Effect> localContrastEffects();
+// Ink where a photo is darker than around.
+std::span<const Effect> cartoonEffects();
 
 }  // namespace effects

@@ -34,3 +34,9 @@ struct MIPDefinitionParam {  // 0x7400
     int32_t strength;    // 1 to 100 brings out details, -1 to -100 softens them
 };
 static_assert(sizeof(MIPDefinitionParam) == 12);
+
+struct MIPCartoonParam {  // 0x2C00, 0x3500 and 0x7A00
+    int32_t radius;       // 2 to 40
+    int32_t margin;       // -4 to 14: less draws more ink
+};
+static_assert(sizeof(MIPCartoonParam) == 8);

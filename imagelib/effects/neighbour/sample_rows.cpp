@@ -44,6 +44,12 @@ const uint8_t* ColorRows::operator()(int32_t row) const {
     return m_unpacked.data();
 }
 
+std::array<size_t, 3> colorPlaces(const PixelLayout& layout) {
+    if (!hasByteSamples(layout)) return {0, 1, 2};
+    return {static_cast<size_t>(layout.componentShift[0]) / 8, static_cast<size_t>(layout.componentShift[1]) / 8,
+            static_cast<size_t>(layout.componentShift[2]) / 8};
+}
+
 void writeColors(const PixelLayout& layout, uint8_t* to, const uint8_t* from, const uint8_t* colors, int32_t left,
                  int32_t right) {
     const int32_t bytes = layout.sampleBytes[0];

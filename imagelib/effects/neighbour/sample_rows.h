@@ -23,6 +23,8 @@ private:
     int32_t m_first = 0, m_end = 0;
     Block m_unpacked;
 };
+// Where red, green and blue lie in them.
+std::array<size_t, 3> colorPlaces(const PixelLayout& layout);
 // The way back, for the pixels from `left` on. Alpha is that of `from`.
 void writeColors(const PixelLayout& layout, uint8_t* to, const uint8_t* from, const uint8_t* colors, int32_t left,
                  int32_t right);

@@ -22,6 +22,13 @@ struct BlurState : EffectState {
     }
 };
 
+struct CartoonState : EffectState {
+    MIPCartoonParam record;  // the margin is that of levels, 2 to 20
+    BoxSums sums;
+
+    void beginPicture() override { sums.restart(); }
+};
+
 struct FocusState : EffectState {
     MIPFocusParam record;
 };

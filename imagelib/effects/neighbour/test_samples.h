@@ -11,5 +11,8 @@ inline std::vector<SampleRecord> neighbourSamples(effects::Size picture) {
         sample(0x6B00, MIPPencilSketchParam{5}),
         sample(0x7400, MIPDefinitionParam{8, 10, 70}),
         sample(0x7400, MIPDefinitionParam{3, 0, -60}),
+        sample(0x2C00, MIPCartoonParam{5, 3}),
+        sample(0x3500, MIPCartoonParam{4, 0}),
+        sample(0x7A00, MIPCartoonParam{3, 5}),
     };
 }
