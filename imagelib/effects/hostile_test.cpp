@@ -7,7 +7,6 @@
 
 #include "imagelib/effects/test_effects.h"
 #include "imagelib/pixels/color_id.h"
-#include "platform/rect.h"
 #include "testing/guard.h"
 #include "testing/mutate.h"
 
@@ -178,10 +177,12 @@ void tryAnything(std::mt19937& random) {
         EXPECT_NE(result, kFailed);
         Rect written = {rect.left, rect.top, rect.right, rect.bottom};
         if (result) written = {};
-        // What effects with a window give lies where the band begins.
-        const bool isMoved = !isEmpty(written) && !MIPIsSameInOutArea(id);
-        const int32_t x = isMoved ? std::max(asked.left, 0) : written.left,
-                      y = isMoved ? std::max(asked.top, 0) : written.top;
+        // What is given lies where the call's area begins, also when an effect with a window held rows back.
+        int32_t x = std::max(asked.left, 0), y = std::max(asked.top, 0);
+        if (handle->isMerge) {
+            if (handle->hasPicture) x = std::max(x, asked.pictureX), y = std::max(y, asked.pictureY);
+            if (handle->hasMask) x = std::max(x, asked.maskX), y = std::max(y, asked.maskY);
+        }
         EXPECT_TRUE(to.isUnchangedOutside(written, x, y)) << std::hex << "colour " << color << ", effect " << id;
         EXPECT_TRUE(from.isUnchangedOutside({}) && picture.isUnchangedOutside({}) && mask.isUnchangedOutside({}));
         if (seldom(random)) {
