@@ -53,6 +53,12 @@ inline Pixel fromHsv(const Hsv& hsv) {
     const int32_t blue = sector == 3 || sector == 4 ? v : sector == 2 ? t : sector == 5 ? u : p;
     return {{red, green, blue}};
 }
+// Moves all channels towards the largest one, or away from it, by so many 65536ths of the way.
+inline Pixel saturated(const Pixel& rgb, int32_t saturation) {
+    const int32_t most = mostOf(rgb);
+    const auto moved = [&](int32_t value) { return toByte((value * 65536 + saturation * (most - value)) >> 16); };
+    return {{moved(rgb.c[0]), moved(rgb.c[1]), moved(rgb.c[2])}};
+}
 
 // --- Single pixels of a layout. Effects get the reader that fits, for neighbours and second pictures.
 

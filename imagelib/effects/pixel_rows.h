@@ -112,4 +112,11 @@ Result changeLumaRows(const PixelLayout& layout, const Band& band, const Change&
     return kOk;
 }
 
+// Calls change(row, channels) with red, green and blue, or with luma alone.
+template <class Change>
+Result changeChannelRows(const PixelLayout& layout, const Band& band, const Change& change) {
+    if (isRgb(layout)) return changeColorRows(layout, band, [&](PixelRow& row) { change(row, 3); });
+    return changeLumaRows(layout, band, [&](PixelRow& row) { change(row, 1); });
+}
+
 }  // namespace effects

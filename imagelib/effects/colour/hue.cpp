@@ -40,12 +40,6 @@ Pixel turned(const Pixel& rgb, int32_t hue) {
     }
 }
 
-Pixel saturated(const Pixel& rgb, int32_t saturation) {
-    const int32_t most = mostOf(rgb);
-    const auto moved = [&](int32_t value) { return toByte((value * 65536 + saturation * (most - value)) >> 16); };
-    return {{moved(rgb.c[0]), moved(rgb.c[1]), moved(rgb.c[2])}};
-}
-
 Result prepare(Stage& stage, int32_t hue, int32_t percent) {
     HueState* state;
     ZEL_TRY(makeState(stage, nullptr, &state));
