@@ -143,6 +143,10 @@ TEST(EveryEffect, WritesEverySampleAndNothingElse) {
 TEST(EveryEffect, GivesTheSameInBands) {
     forEachTrial([](Trial& trial) {
         if (findEffect(allEffects(), trial.record.effect)->dependsOnBands) return;
+        // One sequence of numbers goes first to a band's luma, and then to its chroma.
+        constexpr uint32_t kNoise = 0x2600;
+        const bool is420 = trial.color == kColorNv21 || (trial.color & ~kYuvRangeMask) == kColorYuvPlanar22;
+        if (trial.record.effect == kNoise && is420) return;
         const PaddedBitmap source = trial.picture(1), whole = trial.picture(2);
         trial.run(whole, source);
         for (const int32_t lines : {7, 1}) {
@@ -154,7 +158,7 @@ TEST(EveryEffect, GivesTheSameInBands) {
 }
 
 TEST(EveryEffect, SeesTheSameColoursInBothOrders) {
-    constexpr uint32_t kWeighBytes[] = {0x4E00};  // whichever colour they are
+    constexpr uint32_t kWeighBytes[] = {0x4E00, 0x4F00, 0x5600};  // whichever colour they are
     forEachTrial([&](Trial& trial) {
         if (trial.color != kColorRgb24 || std::ranges::count(kWeighBytes, trial.record.effect)) return;
         const auto exchanged = [&](const PaddedBitmap& picture, uint32_t color) {

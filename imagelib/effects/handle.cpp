@@ -26,6 +26,10 @@ constexpr EffectFamily kFamilies[] = {
     hueEffects,
     saturationEffects,
     splitToneEffects,
+    hueRangeEffects,
+    lightEffects,
+    patternEffects,
+    grainEffects,
 
     // styles
     filmEffects,

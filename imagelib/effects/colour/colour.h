@@ -18,6 +18,13 @@ std::span<const Effect> hueEffects();
 std::span<const Effect> saturationEffects();
 // Lights and shadows in colours of their own.
 std::span<const Effect> splitToneEffects();
+// Some colours are changed, and others are not.
+std::span<const Effect> hueRangeEffects();
+// What depends on the place in the picture.
+std::span<const Effect> lightEffects();
+std::span<const Effect> patternEffects();
+// Noise and strokes.
+std::span<const Effect> grainEffects();
 
 // Layouts of the newer effects for packed colours.
 inline bool hasRgbBytes(const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); }

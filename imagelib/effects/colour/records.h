@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include "imagelib/pixels/mbitmap.h"
 
 // What callers say about each colour effect. Values out of range are limited; where there is no record, the effect has
 // nothing to set.
@@ -111,6 +111,60 @@ struct MIPSplitToneParam {            // 0x7800
     int32_t shadowHue, shadowStrength;
 };
 static_assert(sizeof(MIPSplitToneParam) == 20);
+
+// --- Ranges of hues
+
+struct MIPPartialColorParam {  // 0x5D00: all other colours become grey
+    const uint8_t* colors;     // red, green and blue of each; null if there is none
+    int32_t count;
+    int32_t tolerance;  // from 0 on: twice the degrees of hue beyond the first ten
+};
+static_assert(sizeof(MIPPartialColorParam) == (sizeof(void*) == 8 ? 16 : 12));
+
+struct MIPHslColorParam {  // 0x7700
+    uint32_t range;        // 0 reds, 1 oranges, 2 yellows, 3 greens, 4 cyans, 5 blues, 6 purples, 7 magentas
+    int32_t hue, saturation, lightness;  // -100 to 100
+};
+static_assert(sizeof(MIPHslColorParam) == 16);
+
+// --- Lights
+
+struct MIPSpotParam {  // 0x2B00: dark outside of a circle; 0x4C00: grey there
+    int32_t radius;
+    int32_t x, y;  // of the centre, limited to the picture
+};
+static_assert(sizeof(MIPSpotParam) == 12);
+
+struct MIPColorGradientParam {  // 0x6700
+    int32_t hue;                // of the lower right corner, in degrees
+};
+static_assert(sizeof(MIPColorGradientParam) == 4);
+
+// --- Patterns. A grey picture is laid over the photo like tiles. It stays the caller's, and must outlive the handle.
+
+struct MIPSurfaceParam {  // 0x3700 and 0x3900
+    MBITMAP relief;       // 128 is flat
+    int32_t softness;     // 0 to 2: each step halves the heights
+};
+static_assert(sizeof(MIPSurfaceParam) == (sizeof(void*) == 8 ? 56 : 40));
+
+struct MIPThresholdParam {  // 0x5600
+    MBITMAP thresholds;     // brighter pixels become white
+    int32_t size;           // -10 to 10: from a tenth to ten times the picture's
+};
+static_assert(sizeof(MIPThresholdParam) == (sizeof(void*) == 8 ? 56 : 40));
+
+struct MIPGridParam {  // 0x3800
+    int32_t cell;      // pixels, at least 2
+};
+static_assert(sizeof(MIPGridParam) == 4);
+
+// --- Grain
+
+struct MIPNoiseParam {  // 0x2600
+    int32_t strength;   // 1 to 32
+};
+static_assert(sizeof(MIPNoiseParam) == 4);
 
 // --- Looks of old films and cameras
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "imagelib/effects/test_sample.h"
+#include "imagelib/pixels/color_id.h"
 
 inline MIPLevelsParam sampleLevels(double gamma) {
     static uint8_t output[4][256];
@@ -11,6 +12,12 @@ inline MIPCurveParam sampleCurves() {
     static uint8_t output[4][256];
     static constexpr uint8_t kX[] = {0, 60, 130, 131, 255}, kY[] = {10, 90, 120, 200, 240};
     return {{{5, kX, kY}, {2, kX, kY}, {3, kX, kY}, {4, kX + 1, kY + 1}}, {output[0], output[1], output[2], output[3]}};
+}
+// A grey picture of 7 x 5 pixels.
+inline MBITMAP sampleTile() {
+    static uint8_t pixels[5 * 8];
+    for (size_t i = 0; i < sizeof pixels; ++i) pixels[i] = static_cast<uint8_t>(i * 37);
+    return {kColorGray8, 7, 5, {8}, {pixels}};
 }
 
 inline std::vector<SampleRecord> colourSamples(effects::Size) {
@@ -26,7 +33,16 @@ inline std::vector<SampleRecord> colourSamples(effects::Size) {
         curvePointers.push_back(i * kCurve + 2 * kPointer);
     }
     static uint8_t output[256];
-    return {
+    // Sizes and pointers of a tile.
+    const std::vector<size_t> planes = {offsetof(MBITMAP, plane[0]), offsetof(MBITMAP, plane[1]),
+                                        offsetof(MBITMAP, plane[2])};
+    const std::vector<size_t> sizes = {offsetof(MBITMAP, width), offsetof(MBITMAP, height), offsetof(MBITMAP, pitch)};
+    static constexpr uint8_t kColors[] = {200, 50, 100, 30, 90, 220};
+    const auto partial = [](int32_t count, int32_t tolerance) {
+        return sample(0x5D00, MIPPartialColorParam{kColors, count, tolerance}, {0},
+                      {offsetof(MIPPartialColorParam, count)});
+    };
+    std::vector<SampleRecord> samples = {
         sample(0x1300, MIPBrightnessContrastParam{30, 20}),
         sample(0x1300, MIPBrightnessContrastParam{-20, -60}),
         {0x1800},
@@ -69,5 +85,27 @@ inline std::vector<SampleRecord> colourSamples(effects::Size) {
         sample(0x7900, MIPSaturationParam{70}),
         sample(0x7900, MIPSaturationParam{-70}),
         sample(0x7800, MIPSplitToneParam{40, 60, 10, 230, 50}),
+        partial(2, 0),
+        partial(1, 70),
+
+        sample(0x2B00, MIPSpotParam{30, 20, 30}),
+        {0x3400},
+        sample(0x4C00, MIPSpotParam{40, 15, 20}),
+        sample(0x6700, MIPColorGradientParam{-500}),
+
+        {0x2000},
+        sample(0x3700, MIPSurfaceParam{sampleTile(), 0}, planes, sizes),
+        sample(0x3900, MIPSurfaceParam{sampleTile(), 1}, planes, sizes),
+        sample(0x3800, MIPGridParam{9}),
+        sample(0x5600, MIPThresholdParam{sampleTile(), 0}, planes, sizes),
+        sample(0x5600, MIPThresholdParam{sampleTile(), 9}, planes, sizes),
+        sample(0x5600, MIPThresholdParam{sampleTile(), -3}, planes, sizes),
+        sample(0x2600, MIPNoiseParam{10}),
+        {0x4F00},
     };
+    for (uint32_t range = 0; range < 8; ++range) {
+        samples.push_back(sample(0x7700, MIPHslColorParam{range, 70, 50, -40}));
+        samples.push_back(sample(0x7700, MIPHslColorParam{range, -60, -50, 60}));
+    }
+    return samples;
 }

@@ -1,0 +1,67 @@
+#include "imagelib/effects/colour/test_pixel.h"
+
+using namespace effects;
+
+TEST(PartialColour, KeepsWhatIsNearTheChosenOnes) {
+    static constexpr uint8_t kRed[] = {255, 0, 0}, kTwo[] = {0, 0, 255, 255, 0, 0}, kDark[] = {128, 0, 0};
+    const auto keep = [](const uint8_t* colors, int32_t count, int32_t tolerance) {
+        return sample(0x5D00, MIPPartialColorParam{colors, count, tolerance});
+    };
+    const struct {
+        const char* why;
+        SampleRecord record;
+        uint32_t color;
+        Color from, to;
+    } cases[] = {
+        {"the chosen one", keep(kRed, 1, 0), kColorRgb24, {255, 0, 0}, {255, 0, 0}},
+        {"another hue", keep(kRed, 1, 0), kColorRgb24, {0, 255, 0}, {149, 149, 149}},
+        {"too pale", keep(kRed, 1, 0), kColorRgb24, {255, 128, 128}, {165, 165, 165}},
+        {"grey", keep(kRed, 1, 0), kColorRgb24, {77, 77, 77}, {77, 77, 77}},
+        {"one of two", keep(kTwo, 2, 0), kColorRgb24, {255, 0, 0}, {255, 0, 0}},
+        {"nothing chosen", keep(nullptr, 0, 0), kColorRgb24, {255, 0, 0}, {76, 76, 76}},
+        {"a saturation of 256", keep(kDark, 1, 0), kColorRgb24, {128, 0, 0}, {128, 0, 0}},
+        // Hue 19 lies 4 degrees beyond the inner 15, and fades by 4 x 68 of 1024 towards 126.
+        {"fading", keep(kRed, 1, 40), kColorRgb24, {255, 85, 0}, {221, 96, 34}},
+        {"less than no tolerance", keep(kRed, 1, -999), kColorRgb24, {255, 0, 0}, {255, 0, 0}},
+        {"any tolerance", keep(kRed, 1, INT32_MAX), kColorRgb24, {3, 200, 9}, {3, 200, 9}},
+        {"YUV stays as it was", keep(kRed, 1, 0), kColorNv21, {76, 85, 255}, {76, 85, 255}},
+        {"YUV becomes grey", keep(kRed, 1, 0), kColorNv21, {149, 43, 21}, {149, 128, 128}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from, c.color), c.to) << c.why;
+}
+
+TEST(PartialColour, RefusesColoursThatAreNotThere) {
+    for (const int32_t count : {-1, 1}) {
+        SampleRecord record = sample(0x5D00, MIPPartialColorParam{nullptr, count, 0});
+        MIPEffect effect = record.given();
+        const MIPEffectList list = {&effect, 1, 0};
+        const MBITMAP bitmap = {kColorRgb24, 1, 1, {}, {}};
+        MIPHandle handle = nullptr;
+        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kBadArgument) << count;
+    }
+}
+
+TEST(HslColour, ChangesOneRange) {
+    const auto given = [](uint32_t range, int32_t hue, int32_t saturation, int32_t lightness) {
+        return sample(0x7700, MIPHslColorParam{range, hue, saturation, lightness});
+    };
+    const struct {
+        const char* why;
+        SampleRecord record;
+        Color from, to;
+    } cases[] = {
+        {"another range", given(3, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
+        {"no range", given(8, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
+        {"none below 0 either", given(UINT32_MAX, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
+        {"rounded greys", given(0, 0, 0, 0), {200, 200, 200}, {200, 199, 199}},
+        // Hue 355 becomes 9.
+        {"red turns towards yellow", given(0, 30, 0, 0), {255, 0, 21}, {255, 37, 0}},
+        // Hue 230 becomes 206.
+        {"blue turns towards cyan", given(5, -50, 0, 0), {0, 42, 255}, {0, 144, 255}},
+        // Saturation 64 becomes 64 + 1020 x 46 / 1024.
+        {"a stronger green", given(3, 0, 60, 0), {207, 255, 191}, {173, 255, 145}},
+        // 200 goes by 875 x 977 / 1024 / 1024 towards 157.
+        {"a darker red", given(0, 0, 0, -40), {200, 0, 0}, {164, 0, 0}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
+}

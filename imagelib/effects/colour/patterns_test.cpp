@@ -1,0 +1,100 @@
+#include "imagelib/effects/colour/test_pixel.h"
+
+using namespace effects;
+
+namespace {
+
+Result create(const SampleRecord& given) {
+    SampleRecord record = given;
+    MIPEffect effect = record.given();
+    const MIPEffectList list = {&effect, 1, 0};
+    const MBITMAP bitmap = {kColorRgb24, 9, 9, {}, {}};
+    MIPHandle handle = nullptr;
+    const Result result = MIPCreate(&bitmap, &bitmap, &list, &handle);
+    MIPDestroy(handle);
+    return result;
+}
+
+}  // namespace
+
+TEST(Patterns, ChangePixelsByTheirPlace) {
+    uint8_t tile[] = {128, 255, 0, 28, 228, 128};
+    const auto surface = [&](int32_t softness) {
+        return sample(0x3700, MIPSurfaceParam{{kColorGray8, 3, 2, {3}, {tile}}, softness});
+    };
+    const auto screen = [&](int32_t size) {
+        return sample(0x5600, MIPThresholdParam{{kColorGray8, 3, 2, {3}, {tile}}, size});
+    };
+    const auto grid = [](int32_t cell) { return sample(0x3800, MIPGridParam{cell}); };
+    const SampleRecord dither = {0x2000};
+    const auto at = [](int32_t x, int32_t y) { return PixelPlace{x, y, 10000, 20}; };
+    const struct {
+        const char* why;
+        SampleRecord record;
+        PixelPlace place;
+        uint32_t color;
+        Color from, to;
+    } cases[] = {
+        {"a shade or 16 more", dither, at(0, 0), kColorRgb24, {100, 250, 16}, {116, 255, 32}},
+        {"the next threshold", dither, at(5, 4), kColorRgb24, {100, 250, 16}, {144, 224, 32}},
+
+        {"flat", surface(0), at(0, 0), kColorRgb24, {200, 100, 50}, {200, 100, 50}},
+        {"the highest place", surface(0), at(1, 0), kColorNv21, {100, 20, 200}, {227, 20, 200}},
+        {"a tile further", surface(1), at(7, 2), kColorNv21, {100, 20, 200}, {163, 20, 200}},
+        // Luma 124 goes up by 50.
+        {"colours stay", surface(1), at(1, 1), kColorRgb24, {200, 100, 50}, {250, 150, 100}},
+        {"softest", surface(-1), at(1, 1), kColorRgb24, {200, 100, 50}, {225, 125, 75}},
+
+        {"a bright edge", grid(10), at(1, 5), kColorRgb24, {100, 200, 0}, {192, 255, 92}},
+        {"a dark edge", grid(10), at(5, 1), kColorNv21, {100, 20, 200}, {8, 20, 200}},
+        {"between cells", grid(10), at(0, 1), kColorRgb24, {100, 200, 0}, {100, 200, 0}},
+        {"inside a cell", grid(10), at(5, 5), kColorRgb24, {100, 200, 0}, {100, 200, 0}},
+        {"far to the right", grid(9), at(9370, 5), kColorRgb24, {100, 200, 0}, {192, 255, 92}},
+        {"the smallest cells", grid(-7), at(3, 3), kColorRgb24, {100, 200, 0}, {8, 108, 0}},
+
+        {"not brighter", screen(0), at(3, 2), kColorRgb24, {128, 128, 128}, {0, 0, 0}},
+        {"brighter", screen(0), at(3, 2), kColorRgb24, {129, 129, 129}, {255, 255, 255}},
+        {"twice as large", screen(2), at(7, 2), kColorRgb24, {29, 29, 29}, {255, 255, 255}},
+        // The first byte weighs 117 of 1024.
+        {"bytes are weighed, not colours", screen(0), at(0, 1), kColorRgb24, {250, 0, 0}, {0, 0, 0}},
+        {"so blue counts more", screen(0), at(0, 1), kColorRgb24, {0, 0, 250}, {255, 255, 255}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from, c.color, c.place), c.to) << c.why;
+}
+
+// At nine times its size, the steps through a tile add up to more than its width.
+TEST(Patterns, ScreensStayInsideTheirTile) {
+    std::vector<uint8_t> tile(58, 0);
+    tile[57] = 255;
+    const SampleRecord screen = sample(0x5600, MIPThresholdParam{{kColorGray8, 57, 1, {58}, {tile.data()}}, 9});
+    EXPECT_EQ(changedBy({screen}, {9, 9, 9}, kColorRgb24, {512, 0, 600, 1}), (Color{255, 255, 255}));
+}
+
+TEST(Patterns, RefuseWhatIsNoTile) {
+    uint8_t pixels[100] = {};
+    const MBITMAP good = {kColorGray8, 9, 9, {10}, {pixels}};
+    const auto with = [&](auto change) {
+        MBITMAP tile = good;
+        change(tile);
+        return tile;
+    };
+    const struct {
+        const char* why;
+        MBITMAP tile;
+        int32_t size;
+        Result surface, screen;
+    } cases[] = {
+        {"good", good, 0, kOk, kOk},
+        {"full range", with([](MBITMAP& tile) { tile.colorId = 0x64001000; }), 0, kOk, kOk},
+        {"colours", with([](MBITMAP& tile) { tile.colorId = kColorRgb24; }), 0, kBadArgument, kBadArgument},
+        {"no pixels", with([](MBITMAP& tile) { tile.plane[0] = nullptr; }), 0, kBadArgument, kBadArgument},
+        {"no columns", with([](MBITMAP& tile) { tile.width = 0; }), 0, kBadArgument, kBadArgument},
+        {"no rows", with([](MBITMAP& tile) { tile.height = -1; }), 0, kBadArgument, kBadArgument},
+        {"rows overlap", with([](MBITMAP& tile) { tile.pitch[0] = 8; }), 0, kBadArgument, kBadArgument},
+        {"a tenth of 9 pixels", good, -10, kOk, kBadArgument},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(create(sample(0x3700, MIPSurfaceParam{c.tile, c.size})), c.surface) << c.why;
+        EXPECT_EQ(create(sample(0x5600, MIPThresholdParam{c.tile, c.size})), c.screen) << c.why;
+    }
+}
