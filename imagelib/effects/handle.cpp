@@ -4,6 +4,7 @@
 #include "imagelib/effects/auto/effects.h"
 #include "imagelib/effects/colour/colour.h"
 #include "imagelib/effects/context.h"
+#include "imagelib/effects/geometry/geometry.h"
 #include "imagelib/effects/merge.h"
 #include "imagelib/effects/neighbour/neighbour.h"
 #include "imagelib/effects/styles/styles.h"
@@ -39,6 +40,9 @@ constexpr EffectFamily kFamilies[] = {
     autoLookupEffects,
     whiteBalanceEffects,
     dynamicLightingEffects,
+
+    // geometry
+    lensEffects,
 
     // neighbour
     sharpenEffects,

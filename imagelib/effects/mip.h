@@ -2,6 +2,7 @@
 
 #include "imagelib/effects/auto/records.h"
 #include "imagelib/effects/colour/records.h"
+#include "imagelib/effects/geometry/records.h"
 #include "imagelib/effects/neighbour/records.h"
 #include "imagelib/pixels/mbitmap.h"
 #include "platform/export.h"
