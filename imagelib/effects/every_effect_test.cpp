@@ -115,7 +115,8 @@ TEST(EveryEffect, HasASampleRecord) {
 }
 
 TEST(EveryEffect, WritesEverySampleAndNothingElse) {
-    forEachTrial([](Trial& trial) {
+    constexpr uint32_t kMovePixels[] = {0x2500, 0x4400};  // with their alpha
+    forEachTrial([&](Trial& trial) {
         const SampleRecord before = trial.record;
         const PaddedBitmap source = trial.picture(1);
         PaddedBitmap dark = trial.picture(2), bright = trial.picture(3), inPlace = trial.picture(1);
@@ -134,6 +135,7 @@ TEST(EveryEffect, WritesEverySampleAndNothingElse) {
         EXPECT_TRUE(inPlace == dark) << "in place";
 
         if (trial.color != kColorBgra32 && trial.color != kColorRgba32) return;
+        if (std::ranges::count(kMovePixels, trial.record.effect)) return;
         for (int32_t y = 0; y < trial.size.height; ++y)
             for (int32_t x = 0; x < trial.size.width; ++x)
                 ASSERT_EQ(planesAt(dark, x, y).plane[0][3], planesAt(source, x, y).plane[0][3]) << "alpha";
