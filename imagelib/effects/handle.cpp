@@ -40,6 +40,7 @@ constexpr EffectFamily kFamilies[] = {
     autoLookupEffects,
     whiteBalanceEffects,
     dynamicLightingEffects,
+    denoiseEffects,
 
     // geometry
     lensEffects,

@@ -19,7 +19,8 @@ struct Answers {
         k422 = 256,
         kOtherYuv = k444 | k422,
         kNv21 = 512,
-        kRgb = k24 | k32 | k565 | kOtherRgb,
+        kBgr565 = 1024,
+        kRgb = k24 | k32 | k565 | kBgr565 | kOtherRgb,
         kYuv = k420 | kJpeg420 | kOtherYuv | kNv21,
         kAll = kRgb | kGray | kYuv,
     };
@@ -36,7 +37,7 @@ inline void expectAnswers(std::span<const Answers> cases) {
                    {kColorBgra32, Answers::k32},
                    {kColorRgba32, Answers::k32},
                    {kColorRgb565, Answers::k565},
-                   {kColorBgr565, Answers::kOtherRgb},
+                   {kColorBgr565, Answers::kBgr565},
                    {kColorRgb555, Answers::kOtherRgb},
                    {kColorAbgr32, Answers::kOtherRgb},
                    {kColorGray8, Answers::kGray},

@@ -9,5 +9,6 @@ namespace effects {
 std::span<const Effect> autoLookupEffects();
 std::span<const Effect> whiteBalanceEffects();
 std::span<const Effect> dynamicLightingEffects();
+std::span<const Effect> denoiseEffects();
 
 }  // namespace effects

@@ -69,3 +69,14 @@ struct MIPAutoFixResult {  // 0x5400
     int32_t unused28, unused29;
 };
 static_assert(sizeof(MIPAutoFixResult) == 120);
+
+// --- Denoise
+
+struct MIPDenoiseParam {  // 0x5700
+    // What is known of the shot; 0 is nothing. When the first two have a quotient of 3 or more, or the last one's low
+    // 16 bits reach 1000, the analysis asks for the weakest filter.
+    int32_t shot[3];
+    int32_t noise[3];  // of red, green and blue: 10 to 100
+    int32_t strength;  // 0 to 100. 0 switches the filter off, and from 53 on it is another one
+};
+static_assert(sizeof(MIPDenoiseParam) == 28);

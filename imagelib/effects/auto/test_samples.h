@@ -21,5 +21,7 @@ inline std::vector<SampleRecord> autoSamples(effects::Size) {
         sample(0x4B00, MIPWhiteBalanceParam{kWhiteBalanceMeasured, 3550, 11}),
         sample(0x4B00, MIPWhiteBalanceParam{kWhiteBalanceShade, 0, 0}),
         sample(0x4D00, sampleLighting()),
+        sample(0x5700, MIPDenoiseParam{{}, {40, 25, 30}, 40}),
+        sample(0x5700, MIPDenoiseParam{{}, {60, 15, 10}, 70}),
     };
 }
