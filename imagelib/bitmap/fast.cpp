@@ -16,25 +16,6 @@ Result loadThumbnail(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap, 
     return MdBitmapLoadEx(manager, thumbnail.stream, format, bitmap, fast);
 }
 
-Result loadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t fast) {
-    if (!stream || !bitmap) return kBadArgument;
-    const KeepPosition keep(stream);
-    MStreamSeek(stream, kFromStart, 0);
-    {
-        const Thumbnail thumbnail(stream);
-        uint32_t format = kFormatUnknown;
-        if (thumbnail.covers(manager, *bitmap, &format)) {
-            // A failed load may clear the record, which the photo itself still needs.
-            MBITMAP attempt = *bitmap;
-            if (MdBitmapLoadEx(manager, thumbnail.stream, format, &attempt, fast) == kOk) {
-                *bitmap = attempt;
-                return kOk;
-            }
-        }
-    }
-    return MdBitmapLoadEx(manager, stream, fileFormat, bitmap, fast);
-}
-
 Result readSize(ZMCMHandle manager, MStreamHandle stream, int32_t* width, int32_t* height) {
     if (!manager || !stream) return kBadArgument;
     if (width) *width = 0;
@@ -75,7 +56,10 @@ Result MdImgGetJPEGThumbSize(ZMCMHandle manager, MStreamHandle stream, int32_t* 
 
 Result MdBitmapLoadFastEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
                           uint32_t fast) {
-    return narrowed(loadFast(manager, stream, fileFormat, bitmap, fast), g_dwLoadReturn);
+    const auto load = [&](MStreamHandle picture, uint32_t format, MBITMAP* target) {
+        return MdBitmapLoadEx(manager, picture, format, target, fast);
+    };
+    return narrowed(loadFromThumbnailOr(manager, stream, fileFormat, bitmap, load), g_dwLoadReturn);
 }
 
 Result MdBitmapLoadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "imagelib/bitmap/effect_planes.h"
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/convert/pool.h"
 #include "imagelib/effects/mip.h"
@@ -32,11 +33,7 @@ __tag_rect covered(const MBITMAP& bitmap, const MBITMAP& picture, const tagPOINT
 
 // Planes that address what lies under the region's first pixel, so that no pointer leaves its plane.
 MIPPlanes planesUnder(const PlaneLayout& layout, const MBITMAP& bitmap, const __tag_rect& region, const tagPOINT& at) {
-    const Planes planes = planesOf(bitmap).at(layout, region.left - at.x, region.top - at.y);
-    MIPPlanes result;
-    std::copy_n(planes.plane, 3, result.plane);
-    std::copy_n(planes.pitch, 3, result.pitch);
-    return result;
+    return effectPlanes(planesOf(bitmap).at(layout, region.left - at.x, region.top - at.y));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "imagelib/bitmap/bitmap.h"
+#include "imagelib/components/stream_reader.h"
 #include "imagelib/exif/exif.h"
 #include "platform/platform.h"
 
@@ -35,3 +36,26 @@ public:
 private:
     uint8_t* m_data = nullptr;
 };
+
+// Calls load(stream, fileFormat, bitmap) with the thumbnail if that has all the pixels; else, or if it can't be loaded,
+// with the photo itself.
+template <class Load>
+Result loadFromThumbnailOr(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                           const Load& load) {
+    if (!stream || !bitmap) return kBadArgument;
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, kFromStart, 0);
+    {
+        const Thumbnail thumbnail(stream);
+        uint32_t format = kFormatUnknown;
+        if (thumbnail.covers(manager, *bitmap, &format)) {
+            // A failed load may clear the record, which the photo itself still needs.
+            MBITMAP attempt = *bitmap;
+            if (load(thumbnail.stream, format, &attempt) == kOk) {
+                *bitmap = attempt;
+                return kOk;
+            }
+        }
+    }
+    return load(stream, fileFormat, bitmap);
+}

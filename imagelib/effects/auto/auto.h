@@ -67,6 +67,8 @@ ZEL_EXPORT Result MIP_GetAutoProcessFormula(const uint32_t* bins, uint32_t effec
 // For 0x16000777 and 0x15000454; 3 for all others.
 ZEL_EXPORT Result MIP_GetAutoBrightnessPara(const MBITMAP* image, int32_t* brightness);
 ZEL_EXPORT Result GetAutoBrightnessPara_565(const MBITMAP* image, int32_t* brightness);
+// Brightness and contrast in percent, of 0x16000777 and 0x16001777; 3 for all others, with 4 and 50.
+ZEL_EXPORT Result MdBitmapBrightnessAnalysis(const MBITMAP* image, int32_t* brightness, int32_t* contrast);
 // Measures when the flag is set.
 ZEL_EXPORT Result GetAutoBrightnessPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request,
                                         const uint8_t* clipTable);

@@ -1,0 +1,92 @@
+#include "imagelib/bitmap/corrections/filter.h"
+#include "imagelib/bitmap/corrections/corrections.h"
+#include "imagelib/bitmap/test_bitmap.h"
+#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/test_flat_picture.h"
+#include "testing/padded_bitmap.h"
+
+namespace {
+
+using CorrectionsTest = BitmapTest;
+using Color = std::array<int, 3>;
+
+Color firstPixel(const MBITMAP& bitmap) { return {bitmap.plane[0][0], bitmap.plane[0][1], bitmap.plane[0][2]}; }
+
+}  // namespace
+
+// Blue, green and red of flat pictures.
+TEST_F(CorrectionsTest, CorrectWhatTheyMeasure) {
+    struct Case {
+        const char* why;
+        Color pixel;
+        std::function<Result(const MBITMAP*, MBITMAP*)> correct;
+        Color expected;
+    };
+    const auto autoColor = [&](const MBITMAP* from, MBITMAP* to) {
+        MIPAutoColorParam param;
+        return MdUtilFilter(manager, from, kEffectAutoColor, &param, sizeof param, to, 0);
+    };
+    const auto brightness = [&](int32_t level) {
+        return
+            [=, this](const MBITMAP* from, MBITMAP* to) { return MdUtilsAutoBrightnessFix(manager, from, to, level); };
+    };
+    const auto dark = [&](const MBITMAP* from, MBITMAP* to) { return Mdutils4DarkImage_AutoFix(manager, from, to); };
+    const Case kCases[] = {
+        {"a warm cast", {130, 170, 200}, autoColor, {200, 200, 200}},
+        {"a cold one", {200, 170, 150}, autoColor, {200, 200, 200}},
+        {"too dark", {60, 60, 60}, brightness(10), {88, 88, 88}},
+        {"half as much", {60, 60, 60}, brightness(5), {74, 74, 74}},
+        {"the least level is 1", {60, 60, 60}, brightness(-9), {62, 62, 62}},
+        {"the most is 10", {60, 60, 60}, brightness(99), {88, 88, 88}},
+        {"no lights", {60, 60, 60}, dark, {87, 87, 87}},
+        {"enough lights", {160, 160, 160}, dark, {160, 160, 160}},
+    };
+    for (const Case& c : kCases) {
+        const std::initializer_list<uint8_t> pixel = {uint8_t(c.pixel[0]), uint8_t(c.pixel[1]), uint8_t(c.pixel[2])};
+        FlatPicture picture(kColorBgr24, 64, 64, pixel), corrected(kColorBgr24, 64, 64, {});
+        EXPECT_EQ(c.correct(&picture.bitmap, &corrected.bitmap), kOk) << c.why;
+        EXPECT_EQ(firstPixel(corrected.bitmap), c.expected) << c.why;
+        EXPECT_EQ(firstPixel(picture.bitmap), c.pixel) << c.why;
+        EXPECT_EQ(c.correct(&picture.bitmap, &picture.bitmap), kOk) << c.why;
+        EXPECT_EQ(picture.bytes(), corrected.bytes()) << "in place: " << c.why;
+    }
+}
+
+TEST_F(CorrectionsTest, EnhanceARamp) {
+    PaddedBitmap ramp(kColorBgr24, 191, 3, 1), enhanced(kColorBgr24, 191, 3, 2);
+    for (int32_t y = 0; y < 3; ++y)
+        for (int32_t i = 0; i < 573; ++i)
+            ramp.bitmap.plane[0][ramp.bitmap.pitch[0] * y + i] = static_cast<uint8_t>(10 + i / 3);
+    ASSERT_EQ(MdUtilsAutoEnhance(manager, &ramp.bitmap, &enhanced.bitmap), kOk);
+    const uint8_t* const last = enhanced.bitmap.plane[0] + enhanced.bitmap.pitch[0] * 2;
+    EXPECT_EQ(last[0], 0);
+    EXPECT_EQ(last[3 * 95], 127);
+    EXPECT_EQ(last[572], 255);
+    EXPECT_TRUE(enhanced.isPaddingWhole());
+}
+
+TEST_F(CorrectionsTest, FilterTakesItsRecords) {
+    FlatPicture picture(kColorBgr24, 8, 8, {100, 100, 100}), other(kColorRgb24, 8, 8, {1, 1, 1}),
+        narrow(kColorBgr24, 7, 8, {1, 1, 1}), grey(kColorGray8, 8, 8, {1}), target(kColorBgr24, 8, 8, {1, 1, 1});
+    int32_t words[12] = {256, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7};
+    const auto filter = [&](uint32_t effect, uint32_t size, const MBITMAP& from, MBITMAP& to) {
+        return MdUtilFilter(manager, &from, effect, words, size, &to, 0);
+    };
+    EXPECT_EQ(filter(0x1800, 3, picture.bitmap, other.bitmap), kBadArgument) << "another order";
+    EXPECT_EQ(filter(0x1800, 3, picture.bitmap, narrow.bitmap), kBadArgument) << "another size";
+    EXPECT_EQ(filter(0x1600, 12, picture.bitmap, target.bitmap), kBadArgument) << "a short record";
+    EXPECT_EQ(filter(0x1300, 4, picture.bitmap, target.bitmap), kBadArgument);
+    EXPECT_EQ(filter(0x1900, 0, picture.bitmap, target.bitmap), kUnsupported) << "an effect that is no filter";
+    EXPECT_EQ(filter(0x7600, 12, picture.bitmap, target.bitmap), kUnsupported);
+    EXPECT_EQ(filter(0x4600, 48, grey.bitmap, grey.bitmap), kUnsupported) << "what can't be measured";
+    EXPECT_EQ(MdUtilFilter(manager, &picture.bitmap, 0x1800, nullptr, 0, &target.bitmap, 0), kBadArgument);
+    EXPECT_EQ(firstPixel(target.bitmap), (Color{1, 1, 1}));
+    EXPECT_EQ(words[0], 256);
+
+    EXPECT_EQ(filter(0x1800, 3, picture.bitmap, target.bitmap), kOk) << "any size";
+    EXPECT_EQ(firstPixel(target.bitmap), (Color{155, 155, 155}));
+    // The highest light, 32, asks for 153.
+    EXPECT_EQ(filter(0x4700, 48, picture.bitmap, target.bitmap), kOk);
+    EXPECT_NE(words[0], 256) << "the record comes back as it was used";
+    EXPECT_EQ(words[1], 0);
+}

@@ -1,0 +1,59 @@
+#include "imagelib/bitmap/corrections/corrections.h"
+#include "imagelib/bitmap/corrections/filter.h"
+#include "imagelib/bitmap/decoding.h"
+#include "imagelib/bitmap/results.h"
+#include "imagelib/bitmap/thumbnail.h"
+#include "imagelib/components/stream_reader.h"
+
+namespace {
+
+// The file's own colours, so that nothing is converted twice. Some files have none that bitmaps are loaded in.
+Result loadPlain(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t fileColor,
+                 const MBITMAP& wanted, OwnedBitmap* loaded) {
+    ZEL_TRY(loaded->allocate(fileColor, wanted.width, wanted.height));
+    const Result result = MdBitmapLoad(manager, stream, fileFormat, loaded);
+    if (result != kUnsupported || fileColor == wanted.colorId) return result;
+    return loadPlain(manager, stream, fileFormat, wanted.colorId, wanted, loaded);
+}
+
+Result loadSharpened(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t amount) {
+    if (!manager || !stream || !bitmap || !bitmap->colorId || amount > kMostAmount) return kBadArgument;
+    const KeepPosition keep(stream);
+    MStreamSeek(stream, kFromStart, 0);
+    __tag_size image = {};
+    uint32_t fileColor = 0;
+    {
+        CodecDecoder decoder;
+        ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
+        ZEL_TRY(decoder.get(kPropImageSize, image));
+        ZEL_TRY(decoder.get(kPropSourceColor, fileColor));
+    }
+    LoadTarget target(*bitmap);
+    ZEL_TRY(target.prepare(image));
+    OwnedBitmap loaded;
+    ZEL_TRY(loadPlain(manager, stream, fileFormat, MdUtilsOldColorID2New(fileColor), *bitmap, &loaded));
+    return target.finish(MdUtilsSharpen(manager, &loaded, bitmap, amount));
+}
+
+}  // namespace
+
+Result MdBitmapLoadSharpen(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                           uint32_t amount) {
+    return narrowed(loadSharpened(manager, stream, fileFormat, bitmap, amount), g_dwLoadReturn);
+}
+
+Result MdBitmapLoadFastSharpen(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
+                               uint32_t amount) {
+    return loadFromThumbnailOr(manager, stream, fileFormat, bitmap,
+                               [&](MStreamHandle picture, uint32_t format, MBITMAP* target) {
+                                   return MdBitmapLoadSharpen(manager, picture, format, target, amount);
+                               });
+}
+
+Result MdBitmapLoadFastSharpen2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap,
+                                uint32_t amount) {
+    if (!path || !bitmap) return kBadArgument;
+    return withFile(path, [&](MStreamHandle stream) {
+        return MdBitmapLoadFastSharpen(manager, stream, fileFormat, bitmap, amount);
+    });
+}
