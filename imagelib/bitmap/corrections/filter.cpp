@@ -93,5 +93,5 @@ Result MdUtilsAutoEnhance(ZMCMHandle manager, const MBITMAP* source, MBITMAP* de
 
 Result MdUtilsSharpen(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, uint32_t amount) {
     if (amount > kMostAmount) return kBadArgument;
-    return filter(manager, source, kEffectSharpen, amount, destination);
+    return filter(manager, source, kEffectSharpen, MIPSharpenParam{static_cast<int32_t>(amount)}, destination);
 }

@@ -7,13 +7,10 @@
 
 namespace {
 
-// The file's own colours, so that nothing is converted twice. Some files have none that bitmaps are loaded in.
-Result loadPlain(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, uint32_t fileColor,
-                 const MBITMAP& wanted, OwnedBitmap* loaded) {
-    ZEL_TRY(loaded->allocate(fileColor, wanted.width, wanted.height));
-    const Result result = MdBitmapLoad(manager, stream, fileFormat, loaded);
-    if (result != kUnsupported || fileColor == wanted.colorId) return result;
-    return loadPlain(manager, stream, fileFormat, wanted.colorId, wanted, loaded);
+// The file's own colours, so that nothing is converted before it is sharpened. Palettes and their like can't be.
+uint32_t colorToSharpen(uint32_t fileColor, uint32_t wanted) {
+    MIPPixelInfo info;
+    return mbf_GetPixInfo(fileColor, &info) == kOk ? fileColor : wanted;
 }
 
 Result loadSharpened(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t amount) {
@@ -31,7 +28,9 @@ Result loadSharpened(ZMCMHandle manager, MStreamHandle stream, uint32_t fileForm
     LoadTarget target(*bitmap);
     ZEL_TRY(target.prepare(image));
     OwnedBitmap loaded;
-    ZEL_TRY(loadPlain(manager, stream, fileFormat, MdUtilsOldColorID2New(fileColor), *bitmap, &loaded));
+    const uint32_t color = colorToSharpen(MdUtilsOldColorID2New(fileColor), bitmap->colorId);
+    ZEL_TRY(loaded.allocate(color, bitmap->width, bitmap->height));
+    ZEL_TRY(MdBitmapLoad(manager, stream, fileFormat, &loaded));
     return target.finish(MdUtilsSharpen(manager, &loaded, bitmap, amount));
 }
 

@@ -2,6 +2,7 @@
 
 #include "imagelib/effects/auto/auto.h"
 #include "imagelib/effects/auto/states.h"
+#include "imagelib/effects/auto/test_flat_picture.h"
 #include "imagelib/effects/colour/test_pixel.h"
 
 using namespace effects;
@@ -45,6 +46,22 @@ TEST(WhiteBalance, KnowsLightsByName) {
               balanced(kWhiteBalanceCustom, 2000, 150, {90, 80, 70}));
     EXPECT_EQ(create(-1), kUnsupported);
     EXPECT_EQ(create(9), kUnsupported);
+}
+
+TEST(WhiteBalance, CorrectsWhatWasMeasured) {
+    const struct {
+        Color lit, corrected;
+        int32_t temperature, tint;
+    } kCases[] = {{{200, 170, 130}, {200, 199, 197}, 3550, 11}, {{150, 170, 200}, {200, 199, 199}, 7050, 12}};
+    for (const auto& c : kCases) {
+        const FlatPicture picture(kColorRgb24, 64, 64, {c.lit[0], c.lit[1], c.lit[2]});
+        MIPWhiteBalanceParam param = {};
+        ASSERT_EQ(MIP_GetWhiteBalancePara(&picture.bitmap, &param), kOk);
+        EXPECT_EQ(param.temperature, c.temperature);
+        EXPECT_EQ(param.tint, c.tint);
+        const Color result = balanced(param.mode, param.temperature, param.tint, c.lit);
+        for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(result[k], c.corrected[k], 1) << k;
+    }
 }
 
 // By hand. Where green and blue of the light are less than 255, brighter ones don't tint the other channels.
