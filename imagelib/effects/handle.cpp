@@ -50,6 +50,7 @@ constexpr EffectFamily kFamilies[] = {
     blurEffects,
     localContrastEffects,
     cartoonEffects,
+    miniatureEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

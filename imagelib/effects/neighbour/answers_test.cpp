@@ -11,6 +11,7 @@ TEST(Neighbours, TakeTheirLayouts) {
         {0x2C00, kAll, true, true, true, false},
         {0x3500, kAll, true, true, true, false},
         {0x7A00, k420 | kJpeg420 | k422 | kNv21, false, false, false, false},
+        {0x5C00, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
     };
     expectAnswers(kCases);
 }

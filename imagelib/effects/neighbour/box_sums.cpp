@@ -1,7 +1,6 @@
 #include "imagelib/effects/neighbour/box_sums.h"
 
-#include <bit>
-
+#include "imagelib/effects/neighbour/byte_division.h"
 #include "imagelib/pixels/wide_registers.h"
 
 namespace effects {
@@ -95,12 +94,9 @@ ZEL_WIDE void divideTwice(const uint32_t* __restrict sums, size_t count, uint32_
     }
 }
 
-// Division by a constant as one multiplication. A 32-bit factor is enough, because results are bytes.
 ZEL_WIDE void divideByArea(const uint32_t* __restrict sums, size_t count, uint32_t area, uint8_t* __restrict means) {
-    const int shift = 31 + std::bit_width(area);
-    const auto factor = static_cast<uint32_t>((uint64_t{1} << shift) / area + 1);
-    for (size_t i = 0; i < count; ++i)
-        means[i] = static_cast<uint8_t>((uint64_t{sums[i] + area / 2} * factor) >> shift);
+    const ByteDivision division(area);
+    for (size_t i = 0; i < count; ++i) means[i] = division(sums[i] + area / 2);
 }
 
 }  // namespace

@@ -85,7 +85,7 @@ public:
     }
 
 private:
-    static constexpr int32_t kMostFor32Bits = 2895;
+    static constexpr int32_t kMostFor32Bits = 2895;  // whose area is below 2^23
 
     void divide(const uint32_t* sums);
     void divide(const uint64_t* sums);

@@ -178,11 +178,7 @@ std::span<const Effect> localContrastEffects() {
     static constexpr Effect kEffects[] = {
         {.id = 0x6B00,
          .recordSize = sizeof(MIPPencilSketchParam),
-         .accepts =
-             [](const PixelLayout& layout) {
-                 return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
-                        layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
-             },
+         .accepts = isPhotoLayout,
          .setUp = setUpPencil,
          .window = meansWindow,
          .slow = pencil},

@@ -11,5 +11,12 @@ std::span<const Effect> blurEffects();
 std::span<const Effect> localContrastEffects();
 // Ink where a photo is darker than around.
 std::span<const Effect> cartoonEffects();
+std::span<const Effect> miniatureEffects();
+
+// The layouts of many newer effects: 24 bits, planar 4:2:0 and NV21.
+inline bool isPhotoLayout(const PixelLayout& layout) {
+    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
+           layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
+}
 
 }  // namespace effects

@@ -40,3 +40,15 @@ struct MIPCartoonParam {  // 0x2C00, 0x3500 and 0x7A00
     int32_t margin;       // -4 to 14: less draws more ink
 };
 static_assert(sizeof(MIPCartoonParam) == 8);
+
+struct MIPMiniatureParam {    // 0x5C00
+    int32_t angle;            // of a sharp band, in degrees
+    int32_t shape;            // 0 is a band, 1 a disc
+    int32_t method;           // 0 blurs evenly, 1 weighs near pixels more
+    int32_t contrast, vigor;  // of the colours, in percent
+    int32_t size;             // half of the band's width, or the disc's radius
+    int32_t transition;       // pixels from sharp to blurred
+    int32_t radius;           // of the blur: up to 1450, and 124 with method 1
+    int32_t x, y;             // the centre
+};
+static_assert(sizeof(MIPMiniatureParam) == 40);

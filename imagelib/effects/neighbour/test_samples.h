@@ -14,5 +14,9 @@ inline std::vector<SampleRecord> neighbourSamples(effects::Size picture) {
         sample(0x2C00, MIPCartoonParam{5, 3}),
         sample(0x3500, MIPCartoonParam{4, 0}),
         sample(0x7A00, MIPCartoonParam{3, 5}),
+        sample(0x5C00, MIPMiniatureParam{30, 0, 0, 20, 30, picture.height / 6, picture.height / 5, 4, picture.width / 2,
+                                         picture.height / 2}),
+        sample(0x5C00, MIPMiniatureParam{0, 1, 1, 0, 60, picture.height / 6, picture.height / 4, 6, picture.width / 3,
+                                         picture.height / 3}),
     };
 }
