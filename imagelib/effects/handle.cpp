@@ -44,6 +44,7 @@ constexpr EffectFamily kFamilies[] = {
 
     // geometry
     lensEffects,
+    straightenEffects,
 
     // neighbour
     sharpenEffects,

@@ -7,5 +7,7 @@ namespace effects {
 
 // Warping, fisheye and magnifier.
 std::span<const Effect> lensEffects();
+// Turns a photo, and enlarges it until no corner is empty.
+std::span<const Effect> straightenEffects();
 
 }  // namespace effects

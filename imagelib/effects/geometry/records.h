@@ -10,6 +10,12 @@ struct MIPWarpingParam {  // 0x2500
 };
 static_assert(sizeof(MIPWarpingParam) == 8);
 
+struct MIPStraightenParam {  // 0x4400
+    int32_t angle;           // degrees, -360 to 360. Beyond 90 either way the photo is also mirrored
+    int32_t smooth;          // 0 takes the nearest pixel, all else mixes four
+};
+static_assert(sizeof(MIPStraightenParam) == 8);
+
 struct MIPFisheyeParam {  // 0x5A00
     uint32_t strength;    // 0 to 150
 };

@@ -7,6 +7,9 @@ inline std::vector<SampleRecord> geometrySamples(effects::Size image) {
     return {
         sample(0x2500, MIPWarpingParam{0, 60}),
         sample(0x2500, MIPWarpingParam{1, 100}),
+        sample(0x4400, MIPStraightenParam{-10, 0}),
+        sample(0x4400, MIPStraightenParam{5, 1}),
+        sample(0x4400, MIPStraightenParam{135, 1}),
         sample(0x5A00, MIPFisheyeParam{80}),
         sample(0x5A00, MIPFisheyeParam{150}),
         sample(0x6500, MIPMagnifierParam{image.width / 3, image.height / 2, shorter / 3}),
