@@ -99,5 +99,6 @@ int main(int, char** arguments) {
     show("warping outwards", 0x2500, MIPWarpingParam{1, 100});
     show("fisheye 100", 0x5A00, MIPFisheyeParam{100});
     show("magnifier", 0x6500, MIPMagnifierParam{2000, 1500, 1200});
+    show("kaleidoscope", 0x5900, MIPKaleidoscopeParam{10, 1200, 0, 2000, 1500});
     vips_shutdown();
 }

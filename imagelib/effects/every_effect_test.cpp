@@ -59,15 +59,15 @@ struct Trial {
 
 template <class Visit>
 void forEachTrial(const Visit& visit) {
-    size_t number = 0;
-    for (const SampleRecord& record : sampleRecords()) {
-        ++number;
-        const Effect* const effect = findEffect(allEffects(), record.effect);
-        ASSERT_TRUE(effect) << std::hex << record.effect;
-        if (effect->isMerge) continue;
-        bool runs = false;
-        for (const uint32_t color : kColors)
-            for (const Size size : kSizes) {
+    for (const Size size : kSizes) {
+        size_t number = 0;
+        for (const SampleRecord& record : sampleRecords(size)) {
+            ++number;
+            const Effect* const effect = findEffect(allEffects(), record.effect);
+            ASSERT_TRUE(effect) << std::hex << record.effect;
+            if (effect->isMerge) continue;
+            bool runs = false;
+            for (const uint32_t color : kColors) {
                 Trial trial = {record, number, color, size};
                 MIPHandle const handle = trial.create();
                 if (!handle) continue;
@@ -77,7 +77,8 @@ void forEachTrial(const Visit& visit) {
                                                 << std::dec << ", " << size.width << " x " << size.height);
                 visit(trial);
             }
-        EXPECT_TRUE(runs) << std::hex << record.effect;
+            EXPECT_TRUE(runs) << std::hex << record.effect;
+        }
     }
 }
 

@@ -45,6 +45,7 @@ constexpr EffectFamily kFamilies[] = {
     // geometry
     lensEffects,
     straightenEffects,
+    kaleidoscopeEffects,
 
     // neighbour
     sharpenEffects,

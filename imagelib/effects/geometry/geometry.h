@@ -9,5 +9,6 @@ namespace effects {
 std::span<const Effect> lensEffects();
 // Turns a photo, and enlarges it until no corner is empty.
 std::span<const Effect> straightenEffects();
+std::span<const Effect> kaleidoscopeEffects();
 
 }  // namespace effects
