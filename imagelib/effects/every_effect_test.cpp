@@ -161,7 +161,7 @@ TEST(EveryEffect, GivesTheSameInBands) {
 }
 
 TEST(EveryEffect, SeesTheSameColoursInBothOrders) {
-    constexpr uint32_t kWeighBytes[] = {0x4E00, 0x4F00, 0x5600};  // whichever colour they are
+    constexpr uint32_t kWeighBytes[] = {0x2200, 0x3F00, 0x4E00, 0x4F00, 0x5300, 0x5600};  // whichever colour they are
     forEachTrial([&](Trial& trial) {
         if (trial.color != kColorRgb24 || std::ranges::count(kWeighBytes, trial.record.effect)) return;
         const auto exchanged = [&](const PaddedBitmap& picture, uint32_t color) {

@@ -53,6 +53,10 @@ constexpr EffectFamily kFamilies[] = {
     localContrastEffects,
     cartoonEffects,
     miniatureEffects,
+    edgeEffects,
+    embossEffects,
+    paintEffects,
+    highlightGlowEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {
