@@ -35,6 +35,11 @@ constexpr EffectFamily kFamilies[] = {
     // styles
     filmEffects,
     blackAndWhiteEffects,
+    toyCameraEffects,
+    instantPhotoEffects,
+    gradientEffects,
+    sunnyEffects,
+    reversalFilmEffects,
 
     // auto
     autoLookupEffects,
@@ -44,8 +49,6 @@ constexpr EffectFamily kFamilies[] = {
 
     // geometry
     lensEffects,
-    straightenEffects,
-    kaleidoscopeEffects,
 
     // neighbour
     sharpenEffects,
@@ -53,10 +56,6 @@ constexpr EffectFamily kFamilies[] = {
     localContrastEffects,
     cartoonEffects,
     miniatureEffects,
-    edgeEffects,
-    embossEffects,
-    paintEffects,
-    highlightGlowEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

@@ -4,6 +4,7 @@
 #include "imagelib/effects/colour/records.h"
 #include "imagelib/effects/geometry/records.h"
 #include "imagelib/effects/neighbour/records.h"
+#include "imagelib/effects/styles/records.h"
 #include "imagelib/pixels/mbitmap.h"
 #include "platform/export.h"
 #include "platform/result.h"

@@ -18,9 +18,8 @@ Table tableOf(const Value& value) {
 
 // --- Vignettes: the sum of a row's and a column's term gives the weight of a pixel, in 512ths.
 inline int32_t vignetteWeight(int32_t distance) {
-    if (distance <= 128) return 512;
-    if (distance >= 853) return 0;
-    return std::max(512 - (((distance - 128) * (distance - 128)) >> 10), 0);
+    const int32_t beyond = std::clamp(distance, 128, 853) - 128;
+    return std::max(512 - ((beyond * beyond) >> 10), 0);
 }
 
 // --- Hue (0 to 359), saturation and value
@@ -193,6 +192,23 @@ Result changePixels(const PixelLayout& layout, const Band& band, const Change& c
         band.to[1][row][column] = static_cast<uint8_t>(toByte(chosen.c[1]));
         band.to[2][row][column] = static_cast<uint8_t>(toByte(chosen.c[2]));
     });
+    return kOk;
+}
+
+// Calls change(pixel, x, y) for every pixel of 5-6-5 bits. The low bits of red and green are the next field's high
+// ones, and some effects have always seen them.
+template <class Change>
+Result changeLoose565(const Band& band, const Change& change) {
+    for (int32_t y = band.area.top; y < band.area.bottom; ++y)
+        for (int32_t x = band.area.left; x < band.area.right; ++x) {
+            const size_t at = static_cast<size_t>(x) * 2;
+            uint16_t word;
+            std::memcpy(&word, band.from[0][y] + at, 2);
+            Pixel pixel = {{word >> 8, word >> 3 & 255, word << 3 & 255}};
+            change(pixel, x, y);
+            word = static_cast<uint16_t>(pixel.c[0] >> 3 << 11 | pixel.c[1] >> 2 << 5 | pixel.c[2] >> 3);
+            std::memcpy(band.to[0][y] + at, &word, 2);
+        }
     return kOk;
 }
 

@@ -96,6 +96,18 @@ Result changeColorRows(const PixelLayout& layout, const Band& band, const Change
     return kOk;
 }
 
+// The same for effects that make each pixel by itself: calls change(pixel, x, y), and so is the twin of changeColors.
+template <class Yuv = Yuv10, class Change>
+Result changeEachColor(const PixelLayout& layout, const Band& band, const Change& change) {
+    return changeColorRows<Yuv>(layout, band, [&](PixelRow& row) {
+        for (int32_t i = 0; i < row.count; ++i) {
+            Pixel pixel = row.at(i);
+            change(pixel, row.x + i, row.y);
+            for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(pixel.c[k]);
+        }
+    });
+}
+
 // Calls change(row) with the first plane's samples, and leaves the others alone.
 template <class Change>
 Result changeLumaRows(const PixelLayout& layout, const Band& band, const Change& change) {

@@ -165,17 +165,3 @@ struct MIPNoiseParam {  // 0x2600
     int32_t strength;   // 1 to 32
 };
 static_assert(sizeof(MIPNoiseParam) == 4);
-
-// --- Looks of old films and cameras
-
-struct MIPStyleParam {         // 0x5E00 to 0x6400
-    int32_t vignette;          // 1 darkens the photo towards its borders, 0 doesn't
-    int32_t centerX, centerY;  // in pixels
-    int32_t radiusX, radiusY;
-};
-static_assert(sizeof(MIPStyleParam) == 20);
-
-struct MIPCurveBrightnessParam {  // 0x6A00
-    int32_t brightness;           // -30 to 30
-};
-static_assert(sizeof(MIPCurveBrightnessParam) == 4);

@@ -39,11 +39,9 @@ Result deep(Stage& stage, const Band& band) {
             for (int32_t i = 0; i < row.count; ++i) row.c[0][i] = state.curve[row.c[0][i]];
         });
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        for (int32_t i = 0; i < row.count; ++i) {
-            Pixel rgb = row.at(i);
-            for (int32_t& value : rgb.c) value = (state.vignette.weight(row.x + i, row.y) * value) >> 9;
-            row.c[0][i] = row.c[1][i] = row.c[2][i] = state.curve[static_cast<size_t>(Yuv10::luma(rgb))];
-        }
+        state.vignette.darken(row);
+        for (int32_t i = 0; i < row.count; ++i)
+            row.c[0][i] = row.c[1][i] = row.c[2][i] = state.curve[static_cast<size_t>(Yuv10::luma(row.at(i)))];
     });
 }
 
@@ -60,10 +58,10 @@ Result vintage(Stage& stage, const Band& band) {
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
         for (int32_t i = 0; i < row.count; ++i) {
             const Pixel rgb = row.at(i);
-            const int32_t gray = state.curve[static_cast<size_t>((mostOf(rgb) + leastOf(rgb)) >> 1)];
             row.c[0][i] = row.c[1][i] = row.c[2][i] =
-                static_cast<uint8_t>((state.vignette.weight(row.x + i, row.y) * gray) >> 9);
+                state.curve[static_cast<size_t>((mostOf(rgb) + leastOf(rgb)) >> 1)];
         }
+        state.vignette.darken(row);
     });
 }
 

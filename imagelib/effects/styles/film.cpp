@@ -1,5 +1,6 @@
 #include "imagelib/effects/styles/style.h"
 #include "imagelib/effects/styles/styles.h"
+#include "imagelib/pixels/wide_registers.h"
 
 namespace effects {
 
@@ -96,23 +97,33 @@ Result setUpCurveBrightness(Stage& stage, void* record) {
 
 // --- Pixels
 
+// Away from the middle between the strongest and the weakest channel.
+ZEL_WIDE void strengthen(PixelRow& row) {
+    for (int32_t i = 0; i < row.count; ++i) {
+        const Pixel rgb = row.at(i);
+        const int32_t middle = (leastOf(rgb) + mostOf(rgb)) >> 1;
+        for (int k = 0; k < 3; ++k)
+            row.c[k][i] = static_cast<uint8_t>(toByte(rgb.c[k] + (((rgb.c[k] - middle) * 440) >> 10)));
+    }
+}
+
+ZEL_WIDE void keepLightness(PixelRow& row) {
+    for (int32_t i = 0; i < row.count; ++i) {
+        const Pixel rgb = row.at(i);
+        row.c[0][i] = row.c[1][i] = row.c[2][i] = static_cast<uint8_t>((leastOf(rgb) + mostOf(rgb)) >> 1);
+    }
+}
+
 enum class Look { Channels, Strong, Lightness };
 
 template <Look kLook>
 Result expose(Stage& stage, const Band& band) {
     const auto& state = static_cast<const FilmState&>(*stage.state);
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        for (int32_t i = 0; i < row.count; ++i) {
-            Pixel rgb = row.at(i);
-            if (kLook == Look::Lightness) rgb.c[0] = rgb.c[1] = rgb.c[2] = (leastOf(rgb) + mostOf(rgb)) >> 1;
-            for (size_t k = 0; k < 3; ++k) rgb.c[k] = state.curves[k][static_cast<size_t>(rgb.c[k])];
-            if (kLook == Look::Strong) {
-                const int32_t middle = (leastOf(rgb) + mostOf(rgb)) >> 1;
-                for (int32_t& value : rgb.c) value = toByte(value + (((value - middle) * 440) >> 10));
-            }
-            const int32_t weight = state.vignette.weight(row.x + i, row.y);
-            for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>((weight * rgb.c[k]) >> 9);
-        }
+        if (kLook == Look::Lightness) keepLightness(row);
+        lookUp(state.curves, row);
+        if (kLook == Look::Strong) strengthen(row);
+        state.vignette.darken(row);
     });
 }
 
@@ -125,10 +136,7 @@ constexpr Effect film(uint32_t id, Result (*setUp)(Stage&, void*), Kernel kernel
 
 std::span<const Effect> filmEffects() {
     static constexpr Effect kEffects[] = {
-        film(0x5E00, setUpNostalgic, expose<Look::Lightness>,
-             [](const PixelLayout& layout) {
-                 return hasLooks(layout) && layout.colorId != (kColorYuvPlanar22 | kYuvBt601Full);
-             }),
+        film(0x5E00, setUpNostalgic, expose<Look::Lightness>, hasNarrowLooks),
         film(0x5F00, setUpVintage, expose<Look::Channels>),
         film(0x6100, setUpColdBlue, expose<Look::Channels>),
         film(0x6200, setUpGothic, expose<Look::Strong>),

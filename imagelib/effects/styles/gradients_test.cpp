@@ -1,0 +1,42 @@
+#include "imagelib/effects/colour/test_pixel.h"
+
+using namespace effects;
+
+namespace {
+
+// One pixel of a picture of 640 x 480.
+Color changedAt(uint32_t effect, int32_t x, int32_t y, Color pixel) {
+    MIPEffect given = {effect, nullptr, 0};
+    const MIPEffectList list = {&given, 1, 0};
+    const MBITMAP bitmap = {kColorRgb24, 640, 480, {}, {}};
+    MIPHandle handle = nullptr;
+    EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
+    const MIPPlanes planes = {{pixel.data()}, {3}};
+    __tag_rect rect = {x, y, x + 1, y + 1};
+    EXPECT_EQ(MIPProcess(handle, &planes, &planes, &rect), kOk);
+    MIPDestroy(handle);
+    return pixel;
+}
+
+}  // namespace
+
+TEST(Gradients, Pop) {
+    EXPECT_EQ(changedAt(0x6800, 0, 479, {0, 0, 0}), (Color{82, 0, 0})) << "the full colour";
+    EXPECT_EQ(changedAt(0x6800, 639, 0, {0, 0, 0}), (Color{0, 0, 0})) << "none of it";
+}
+
+TEST(Gradients, Sunset) {
+    // In the clear stretch only the curves remain, in 255 of 256 parts.
+    const struct {
+        uint8_t from, red, green;
+    } cases[] = {{0, 0, 0}, {64, 155, 129}, {128, 207, 189}, {192, 234, 221}, {255, 254, 250}};
+    for (const auto& c : cases) {
+        const Color changed = changedAt(0x6C00, 518, 300, {c.from, c.from, c.from});
+        EXPECT_EQ(changed[0], c.red);
+        EXPECT_EQ(changed[1], c.green);
+    }
+    // The gradient is strongest where its last stretch begins: entry 337 of 511.
+    const Color strong = changedAt(0x6C00, 0, 268, {255, 255, 255});
+    EXPECT_EQ(strong[0], 251);
+    EXPECT_EQ(strong[1], 223);
+}
