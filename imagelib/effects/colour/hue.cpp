@@ -85,14 +85,17 @@ Result tint(Stage& stage, const Band& band) { return changeColorRows(stage.layou
 
 // --- Inverted tint: a pale negative, and then its colours drawn out again
 
-Result invertedTint(Stage& stage, const Band& band) {
-    return changeEach(stage, band, [](const Pixel& pixel) {
-        const Pixel pale = saturated({{255 - pixel.c[0], 255 - pixel.c[1], 255 - pixel.c[2]}}, 62964);
+ZEL_WIDE void invertAndTint(PixelRow& row) {
+    for (int32_t i = 0; i < row.count; ++i) {
+        const auto [red, green, blue] = row.at(i).c;
+        const Pixel pale = saturated({{255 - red, 255 - green, 255 - blue}}, 62964);
         const int32_t luma = luma15(pale);
         const auto washed = [&](int32_t value) { return value * luma / 255 + 255 - luma; };
-        return saturated({{washed(pale.c[0]), washed(pale.c[1]), 255}}, -62864);
-    });
+        const Pixel tinted = saturated({{washed(pale.c[0]), washed(pale.c[1]), 255}}, -62864);
+        for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(tinted.c[k]);
+    }
 }
+Result invertedTint(Stage& stage, const Band& band) { return changeColorRows(stage.layout, band, invertAndTint); }
 
 }  // namespace
 

@@ -34,6 +34,31 @@ Result gray(Stage& stage, const Band& band) {
     return changeColorRows(stage.layout, band, [](PixelRow& row) { makeGray(row, 0); });
 }
 
+// Whole words, which spares splitting the pixels and joining them again.
+ZEL_WIDE void makeGrayWords(uint8_t* __restrict to, const uint32_t* __restrict from, int32_t count, int32_t red,
+                            int32_t blue) {
+    for (int32_t i = 0; i < count; ++i) {
+        const auto byteAt = [&](int32_t shift) { return static_cast<int32_t>(from[i] >> shift & 255); };
+        const auto luma = static_cast<uint32_t>(luma15({{byteAt(red), byteAt(8), byteAt(blue)}}));
+        const uint32_t word = (from[i] & 0xFF000000) | luma << 16 | luma << 8 | luma;
+        std::memcpy(to + 4 * i, &word, 4);
+    }
+}
+Result gray32(Stage& stage, const Band& band) {
+    const Rect& area = band.area;
+    uint32_t words[PixelRow::kMost];
+    for (int32_t y = area.top; y < area.bottom; ++y)
+        for (int32_t x = area.left, count; x < area.right; x += count) {
+            count = std::min(area.right - x, PixelRow::kMost);
+            const auto at = static_cast<size_t>(x) * 4;
+            std::memcpy(words, band.from[0][y] + at, static_cast<size_t>(count) * 4);
+            makeGrayWords(band.to[0][y] + at, words, count, stage.layout.componentShift[0],
+                          stage.layout.componentShift[2]);
+        }
+    return kOk;
+}
+constexpr FastKernel kGrayKernels[] = {{is32Bit, gray32}};
+
 Result setUpGrayNegative(Stage& stage, void*) {
     fillChroma(stage);
     return kOk;
@@ -198,20 +223,12 @@ Result singleColor(Stage& stage, const Band& band) {
         Decides::First);
 }
 
-// The low bits of red and green are the next field's high ones, and count.
 Result singleColor565(Stage& stage, const Band& band) {
     const auto& tables = static_cast<const SingleColorState&>(*stage.state).c;
-    for (int32_t y = band.area.top; y < band.area.bottom; ++y)
-        for (int32_t x = band.area.left; x < band.area.right; ++x) {
-            const size_t at = static_cast<size_t>(x) * 2;
-            uint16_t word;
-            std::memcpy(&word, band.from[0][y] + at, 2);
-            const auto light = static_cast<size_t>(Yuv8::luma({{word >> 8, word >> 3 & 255, word << 3 & 255}}));
-            word =
-                static_cast<uint16_t>(tables[0][light] >> 3 << 11 | tables[1][light] >> 2 << 5 | tables[2][light] >> 3);
-            std::memcpy(band.to[0][y] + at, &word, 2);
-        }
-    return kOk;
+    return changeLoose565(band, [&](Pixel& pixel, int32_t, int32_t) {
+        const auto light = static_cast<size_t>(Yuv8::luma(pixel));
+        for (int k = 0; k < 3; ++k) pixel.c[k] = tables[k][light];
+    });
 }
 constexpr FastKernel kSingleColorKernels[] = {
     {[](const PixelLayout& layout) { return layout.colorId == kColorRgb565; }, singleColor565}};
@@ -222,6 +239,7 @@ std::span<const Effect> monochromeEffects() {
     static constexpr Effect kEffects[] = {
         {.id = 0x1700,
          .setUp = setUpGray,
+         .fast = kGrayKernels,
          .slow = gray,
          .forRgb = true,
          .forYuv = true,

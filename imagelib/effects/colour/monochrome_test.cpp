@@ -55,3 +55,24 @@ TEST(Monochrome, SingleColourReadsNeighbouringBits) {
     // Brightness 150 is (255 x 150) >> 8 = 149 in all three.
     EXPECT_EQ(pixel, 149 >> 3 << 11 | 149 >> 2 << 5 | 149 >> 3);
 }
+
+TEST(Monochrome, GrayWordsAreTheirPixels) {
+    constexpr int32_t kWidth = 601;
+    for (const uint32_t color : {kColorBgra32, kColorRgba32}) {
+        Stage stage;
+        stage.effect = findEffect(allEffects(), 0x1700);
+        ASSERT_EQ(mbf_GetPixInfo(color, &stage.layout), kOk);
+        const PaddedBitmap fast(color, kWidth, 3), slow(color, kWidth, 3);
+        const auto bandOf = [&](const PaddedBitmap& picture) {
+            Band band;
+            band.area = {1, 1, kWidth, 3};
+            Surface(stage.layout, planesAt(picture, 0, 0), 0, 0).getRows(stage.layout, 3, band.to);
+            std::copy_n(band.to, 3, band.from);
+            return band;
+        };
+        EXPECT_EQ(MIPEffectProcess_C_Optimized(stage, bandOf(fast)), kOk);
+        EXPECT_EQ(MIPEffectProcess_C_Slow(stage, bandOf(slow)), kOk);
+        EXPECT_TRUE(fast == slow);
+        EXPECT_FALSE(fast == PaddedBitmap(color, kWidth, 3));
+    }
+}

@@ -7,9 +7,8 @@ namespace {
 
 // One tint for the lights and one for the shadows. The pixel's luma comes out as it was.
 struct SplitToneState : EffectState {
-    MIPSplitToneParam record;
-    Pixel lights, shadows;  // pure colours
-    Table weight;           // of the lights' tint, for each luma
+    ChannelTables lights, shadows;  // tinted channels
+    Table weight;                   // of the lights' tint, for each luma
 };
 
 constexpr Pixel kWeights = {{77, 151, 28}};
@@ -37,11 +36,17 @@ Pixel pureColor(int32_t hue) {
 Result setUp(Stage& stage, void* record) {
     SplitToneState* state;
     ZEL_TRY(makeState(stage, record, &state));
-    MIPSplitToneParam& param = state->record;
-    param.lightStrength = std::clamp(param.lightStrength, 0, 100);
-    param.shadowStrength = std::clamp(param.shadowStrength, 0, 100);
-    state->lights = pureColor(std::clamp(param.lightHue, 0, 360));
-    state->shadows = pureColor(std::clamp(param.shadowHue, 0, 360));
+    const auto param = copyOf<MIPSplitToneParam>(record);
+    const auto tint = [](ChannelTables& tables, int32_t hue, int32_t percent) {
+        const Pixel color = pureColor(std::clamp(hue, 0, 360));
+        const int32_t strength = std::clamp(percent, 0, 100);
+        for (size_t k = 0; k < 3; ++k)
+            for (int32_t i = 0; i < 256; ++i)
+                tables[k][static_cast<size_t>(i)] =
+                    static_cast<uint8_t>((i * (100 - strength) + strength * color.c[k]) / 100);
+    };
+    tint(state->lights, param.lightHue, param.lightStrength);
+    tint(state->shadows, param.shadowHue, param.shadowStrength);
     // Up to the middle in one line, and from there in another one.
     const int32_t middle = (-std::clamp(param.balance, -100, 100) >> 1) + 50, end = middle * 255 / 100;
     for (int32_t luma = 0; luma < 256; ++luma) {
@@ -103,18 +108,15 @@ Pixel withLuma(const Pixel& rgb, int32_t luma) {
 
 Result splitTone(Stage& stage, const Band& band) {
     const auto& state = static_cast<const SplitToneState&>(*stage.state);
-    const auto tinted = [](int32_t value, int32_t tint, int32_t strength) {
-        return (value * (100 - strength) + strength * tint) / 100;
-    };
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
         for (int32_t i = 0; i < row.count; ++i) {
             Pixel rgb = row.at(i);
             const int32_t luma =
                 toByte((kWeights.c[0] * rgb.c[0] + kWeights.c[1] * rgb.c[1] + kWeights.c[2] * rgb.c[2] + 128) >> 8);
             const int32_t weight = state.weight[static_cast<size_t>(luma)];
-            for (int k = 0; k < 3; ++k) {
-                const int32_t light = tinted(rgb.c[k], state.lights.c[k], state.record.lightStrength),
-                              shadow = tinted(rgb.c[k], state.shadows.c[k], state.record.shadowStrength);
+            for (size_t k = 0; k < 3; ++k) {
+                const auto value = static_cast<size_t>(rgb.c[k]);
+                const int32_t light = state.lights[k][value], shadow = state.shadows[k][value];
                 rgb.c[k] = toByte(shadow + ((weight * (light - shadow)) >> 8));
             }
             rgb = withLuma(rgb, luma);

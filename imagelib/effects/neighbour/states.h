@@ -33,17 +33,4 @@ struct FocusState : EffectState {
     MIPFocusParam record;
 };
 
-struct SketchState : EffectState {
-    MIPSketchParam record;
-    Table tone;  // of an edge, by its strength
-};
-
-struct EmbossState : EffectState {
-    MIPEmbossParam record;
-};
-
-struct OilPaintState : EffectState {
-    MIPOilPaintParam record;
-};
-
 }  // namespace effects

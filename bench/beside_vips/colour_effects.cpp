@@ -1,0 +1,117 @@
+// Colour effects on a photo of 12 megapixels, creation included, beside libvips and libyuv, on one thread.
+
+#include <libyuv.h>
+#include <malloc.h>
+#include <vips/vips8>
+
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "bench/measure.h"
+#include "imagelib/effects/test_effects.h"
+
+namespace {
+
+using vips::VImage;
+
+constexpr int kWidth = 4000, kHeight = 3000;
+
+// Smooth shapes with some grain.
+std::vector<uint8_t> photo() {
+    std::vector<uint8_t> samples(size_t{kWidth} * kHeight * 4);
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const double x = static_cast<double>(i % (kWidth * 4)), y = static_cast<double>(i / (kWidth * 4));
+        samples[i] = static_cast<uint8_t>(128 + 100 * std::sin(x / 290) * std::cos(y / 70) + i * 7 % 13);
+    }
+    return samples;
+}
+
+// False where the effects don't take the layout.
+bool run(std::vector<SampleRecord>& records, uint32_t color, std::vector<uint8_t>& to, std::vector<uint8_t>& from) {
+    const MBITMAP bitmap = {color, kWidth, kHeight, {}, {}};
+    std::vector<MIPEffect> effects;
+    for (SampleRecord& record : records) effects.push_back(record.given());
+    const MIPEffectList list = {effects.data(), static_cast<uint32_t>(effects.size()), 0};
+    MIPHandle handle = nullptr;
+    if (MIPCreate(&bitmap, &bitmap, &list, &handle) != kOk) return false;
+    const auto planesOf = [&](std::vector<uint8_t>& samples) {
+        if (color != kColorNv21) return MIPPlanes{{samples.data()}, {kWidth * (color == kColorRgb24 ? 3 : 4)}};
+        uint8_t* const pairs = samples.data() + kWidth * kHeight;
+        return MIPPlanes{{samples.data(), pairs + 1, pairs}, {kWidth, kWidth, kWidth}};
+    };
+    const MIPPlanes target = planesOf(to), source = planesOf(from);
+    const Result result = MIPProcess(handle, &target, &source, nullptr);
+    MIPDestroy(handle);
+    return result == kOk;
+}
+
+}  // namespace
+
+int main(int, char** arguments) {
+    if (VIPS_INIT(arguments[0])) return 1;
+    vips_concurrency_set(1);
+    vips_cache_set_max(0);
+    // Its results shall lie in memory that was in use before, as ours do.
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+
+    std::vector<uint8_t> from = photo(), to = photo(), theirs = photo();
+    const VImage image =
+        VImage::new_from_memory(from.data(), size_t{kWidth} * kHeight * 3, kWidth, kHeight, 3, VIPS_FORMAT_UCHAR)
+            .copy(VImage::option()->set("interpretation", VIPS_INTERPRETATION_sRGB));
+    const auto compute = [](const VImage& result) {
+        size_t size;
+        g_free(result.write_to_memory(&size));
+    };
+    std::vector<uint8_t> inverse(768);
+    for (size_t i = 0; i < inverse.size(); ++i) inverse[i] = static_cast<uint8_t>(255 - i / 3);
+    const VImage table = VImage::new_from_memory(inverse.data(), inverse.size(), 256, 1, 3, VIPS_FORMAT_UCHAR);
+    const auto lookUp = [&] { compute(image.maplut(table)); };
+    const auto throughHsv = [&] {
+        compute(image.colourspace(VIPS_INTERPRETATION_HSV).colourspace(VIPS_INTERPRETATION_sRGB));
+    };
+    const auto throughLab = [&] {
+        compute(image.colourspace(VIPS_INTERPRETATION_LAB).colourspace(VIPS_INTERPRETATION_sRGB));
+    };
+    const auto gray = [&] { libyuv::ARGBGrayTo(from.data(), 4 * kWidth, theirs.data(), 4 * kWidth, kWidth, kHeight); };
+
+    std::vector<SampleRecord> others = colourSamples({kWidth, kHeight});
+    for (const SampleRecord& record : styleSamples({kWidth, kHeight})) others.push_back(record);
+    const auto compare = [&](const char* work, std::vector<SampleRecord> records, uint32_t color, const char* peer,
+                             const auto& theirWork, double limit) {
+        report(work, peer,
+               bestOf(
+                   7, [&] { run(records, color, to, from); }, theirWork),
+               limit);
+    };
+    const auto named = [&](uint32_t effect) {
+        return *std::find_if(others.begin(), others.end(), [&](const auto& record) { return record.effect == effect; });
+    };
+    compare("negative", {named(0x1800)}, kColorRgb24, "vips_maplut", lookUp, 0.8);
+    compare("three folded look-ups", {named(0x1800), named(0x4800), named(0x2100)}, kColorRgb24, "vips_maplut", lookUp,
+            0.8);
+    compare("sepia", {named(0x1900)}, kColorRgb24, "vips_maplut", lookUp, 1.5);
+    compare("vintage with vignette", {named(0x5F00)}, kColorRgb24, "vips_maplut", lookUp, 1.5);
+    compare("sepia, NV21", {named(0x1900)}, kColorNv21, "vips_maplut", lookUp, 3);
+    compare("grey, 32 bits", {named(0x1700)}, kColorBgra32, "libyuv ARGBGrayTo", gray, 1.5);
+    compare("exposure", {named(0x7200)}, kColorRgb24, "vips_sRGB2HSV, back", throughHsv, 1);
+    compare("natural saturation", {named(0x7900)}, kColorRgb24, "vips Lab and back", throughLab, 0.5);
+
+    Figures slowest = {0, 1};
+    uint32_t slowestEffect = 0;
+    for (const SampleRecord& record : others) {
+        std::vector<SampleRecord> records = {record};
+        bool runs = true;
+        const Figures figures = bestOf(
+            3, [&] { runs &= run(records, kColorRgb24, to, from); }, lookUp);
+        if (getenv("ALL")) printf("%x %d %.1f %.2f\n", record.effect, runs, figures.ours, figures.ours / figures.peer);
+        if (!runs || figures.ours / figures.peer < slowest.ours / slowest.peer) continue;
+        slowest = figures;
+        slowestEffect = record.effect;
+    }
+    char work[64];
+    std::snprintf(work, sizeof work, "the slowest of all others, 0x%X", slowestEffect);
+    report(work, "vips_maplut", slowest, 10);
+    vips_shutdown();
+}
