@@ -27,10 +27,12 @@ test_packages=(
 # Peers that only measurements are compared with.
 bench_packages=(
     libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev libfribidi-dev libimagequant-dev
+    libjpeg62-turbo-dev:armhf libpixman-1-dev:armhf
 )
 
-# A large one, for measurements that have to be asked for.
+# Large ones, for measurements that have to be asked for.
 large_bench_packages=(libvips-dev)
+arm_bench_packages=(mate-backgrounds)
 
 # install_packages NAME...
 install_packages() {

@@ -1,0 +1,238 @@
+// What the hot loops cost on 32-bit ARM, beside public libraries: instructions for each pixel, counted under the
+// emulator by counter.cpp. Time there says little; this number is exact and repeats.
+
+#include <fcntl.h>
+#include <pixman.h>
+#include <png.h>
+#include <sys/mman.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+#include <numbers>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "bench/measure.h"
+#include "imagelib/bitmap/bitmap.h"
+#include "imagelib/bitmap/owned.h"
+#include "imagelib/components/manager.h"
+#include "imagelib/pixels/color_id.h"
+#include "imaging/transmerge/transmerge.h"
+#include "testing/jpeg_oracle.h"
+#include "testing/stream.h"
+
+using namespace TRANSMERGE;
+
+namespace {
+
+constexpr int kWidth = 1600, kHeight = 1024;
+constexpr __tag_rect kAll = {0, 0, kWidth, kHeight};
+constexpr double kLimit = 1.5;
+constexpr size_t kCounters = 1 << 16;  // of counter.cpp
+
+volatile uint64_t* counters;
+std::string_view wanted;
+bool profiles = false;
+
+void check(bool good, const char* what) {
+    if (good) return;
+    std::fprintf(stderr, "%s failed\n", what);
+    std::exit(1);
+}
+
+// The first run finds the functions of shared libraries and makes code; the second one counts.
+template <class Work>
+double instructions(const Work& work) {
+    work();
+    std::fill_n(counters, kCounters, 0);
+    *counters = 0;
+    work();
+    const uint64_t count = *counters;
+    if (profiles) std::_Exit(0);
+    return static_cast<double>(count) / (kWidth * kHeight);
+}
+
+template <class Ours, class Theirs>
+void compare(std::string_view work, const char* peer, const Ours& ours, const Theirs& theirs) {
+    if (work.find(wanted) != work.npos) report(work, peer, {instructions(ours), instructions(theirs), "/px"}, kLimit);
+}
+
+// --- JPEG
+
+using File = std::vector<uint8_t>;
+
+class Turbo {
+public:
+    explicit Turbo(const File& file, unsigned divisor = 1) {
+        info.err = jpeg_std_error(&m_errors);
+        jpeg_create_decompress(&info);
+        jpeg_mem_src(&info, file.data(), file.size());
+        jpeg_read_header(&info, TRUE);
+        info.do_fancy_upsampling = FALSE;
+        info.scale_denom = divisor;
+        info.out_color_space = JCS_RGB;
+        jpeg_start_decompress(&info);
+    }
+    ~Turbo() { jpeg_destroy_decompress(&info); }
+    Turbo(const Turbo&) = delete;
+
+    void read(uint8_t* row) { jpeg_read_scanlines(&info, &row, 1); }
+
+    jpeg_decompress_struct info;
+
+private:
+    jpeg_error_mgr m_errors;
+};
+
+// The middle of a real photo, as a camera would write it.
+File makePhoto(const char* path) {
+    std::ifstream stream(path, std::ios::binary);
+    const File file{std::istreambuf_iterator<char>(stream), {}};
+    check(!file.empty(), path);
+    Turbo turbo(file);
+    const size_t pitch = size_t{3} * turbo.info.output_width;
+    const unsigned left = (turbo.info.output_width - kWidth) / 2, top = (turbo.info.output_height - kHeight) / 2;
+    std::vector<uint8_t> row(pitch), picture;
+    for (unsigned y = 0; y < top + kHeight; ++y) {
+        turbo.read(row.data());
+        if (y >= top) picture.insert(picture.end(), &row[3 * left], &row[3 * left] + 3 * kWidth);
+    }
+    jpeg_abort_decompress(&turbo.info);
+    OracleEncoder encoder(kWidth, kHeight, 3, JCS_RGB);
+    jpeg_set_quality(&encoder.info, 90, TRUE);
+    encoder.start();
+    encoder.write(picture.data(), 3 * kWidth);
+    return encoder.finish();
+}
+
+void compareJpeg(ZMCMHandle manager, const File& photo) {
+    const TestStream stream(std::string(photo.begin(), photo.end()));
+    OwnedBitmap whole;
+    for (const int divisor : {1, 2, 4, 8}) {
+        OwnedBitmap bitmap;
+        bitmap.allocate(kColorRgb24, kWidth / divisor, kHeight / divisor);
+        std::vector<uint8_t> theirs(size_t{3} * kWidth * kHeight);
+        compare(
+            "JPEG to 24 bits, 1/" + std::to_string(divisor), "libjpeg-turbo",
+            [&] { check(MdBitmapLoad(manager, stream.handle, kFormatJpeg, &bitmap) == kOk, "loading"); },
+            [&] {
+                Turbo turbo(photo, unsigned(divisor));
+                for (int y = 0; y < kHeight / divisor; ++y) turbo.read(&theirs[size_t{3} * kWidth * y]);
+                jpeg_finish_decompress(&turbo.info);
+            });
+    }
+    whole.allocate(kColorRgb24, kWidth, kHeight);
+    check(MdBitmapLoad(manager, stream.handle, kFormatJpeg, &whole) == kOk, "loading");
+    compare(
+        "24 bits to JPEG, quality 85", "libjpeg-turbo",
+        [&] {
+            const TestStream result;
+            check(MdBitmapSaveEx(manager, result.handle, kFormatJpeg, &whole, 85, whole.colorId) == kOk, "saving");
+        },
+        [&] {
+            OracleEncoder encoder(kWidth, kHeight, 3, JCS_RGB);
+            jpeg_set_quality(&encoder.info, 85, TRUE);
+            encoder.start();
+            encoder.write(whole.plane[0], size_t(whole.pitch[0]));
+            encoder.finish();
+        });
+
+    const TestStream png;
+    check(MdBitmapSave(manager, png.handle, kFormatPng, &whole) == kOk, "saving");
+    const std::string file = png.content();
+    compare(
+        "PNG to 24 bits", "libpng",
+        [&] { check(MdBitmapLoad(manager, png.handle, kFormatPng, &whole) == kOk, "loading"); },
+        [&] {
+            png_image image = {};
+            image.version = PNG_IMAGE_VERSION;
+            png_image_begin_read_from_memory(&image, file.data(), file.size());
+            image.format = PNG_FORMAT_RGB;
+            std::vector<uint8_t> picture(size_t{3} * kWidth * kHeight);
+            check(png_image_finish_read(&image, nullptr, picture.data(), 0, nullptr), "reading");
+        });
+}
+
+// --- Pages
+
+struct Pixels {
+    explicit Pixels(int channels) : bytes(size_t{kWidth} * kHeight * channels), pitch(kWidth * channels) {
+        for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<uint8_t>(1 + i * 7 % 253);
+        layer = {channels == 1 ? kMaskLayer : kColourLayer, 8u * channels, kAll, pitch, bytes.data()};
+    }
+    pixman_image_t* image(pixman_format_code_t format) {
+        return pixman_image_create_bits(format, kWidth, kHeight, reinterpret_cast<uint32_t*>(bytes.data()), pitch);
+    }
+    std::vector<uint8_t> bytes;
+    int pitch;
+    LAYER layer;
+};
+
+void compareMerges() {
+    MERGEENGINE* const engine = InitMergeEngine();
+    Pixels from(3), to(3), mask(1), theirFrom(4), theirTo(4);
+    pixman_image_t* const source = theirFrom.image(PIXMAN_a8r8g8b8);
+    pixman_image_t* const destination = theirTo.image(PIXMAN_a8r8g8b8);
+    pixman_image_t* const sharedMask = mask.image(PIXMAN_a8);
+    compare(
+        "merge under a mask that is partial everywhere", "pixman",
+        [&] { MergeLayer(engine, &to.layer, nullptr, &from.layer, &mask.layer, 255, nullptr); },
+        [&] {
+            pixman_image_composite32(PIXMAN_OP_OVER, source, sharedMask, destination, 0, 0, 0, 0, 0, 0, kWidth,
+                                     kHeight);
+        });
+    for (pixman_image_t* image : {source, destination, sharedMask}) pixman_image_unref(image);
+    UninitMergeEngine(engine);
+}
+
+void compareTransforms(const char* name, double degrees, double scale) {
+    const double angle = degrees * std::numbers::pi / 180, c = scale * std::cos(angle), s = scale * std::sin(angle);
+    const double x = kWidth / 2.0, y = kHeight / 2.0;
+    const TMATRIX matrix = {c, s, 0, -s, c, 0, x - x * c + y * s, y - x * s - y * c, 1};
+    Pixels from(3), to(3), theirFrom(4), theirTo(4);
+    pixman_image_t* const source = theirFrom.image(PIXMAN_x8r8g8b8);
+    pixman_image_t* const destination = theirTo.image(PIXMAN_x8r8g8b8);
+    TMATRIX m;
+    MatrixInvert(&m, &matrix);
+    const pixman_f_transform exact = {{{m.m0, m.m3, m.m6}, {m.m1, m.m4, m.m7}, {0, 0, 1}}};
+    pixman_transform transform;
+    pixman_transform_from_pixman_f_transform(&transform, &exact);
+    pixman_image_set_transform(source, &transform);
+    pixman_image_set_filter(source, PIXMAN_FILTER_BILINEAR, nullptr, 0);
+    pixman_image_set_repeat(source, PIXMAN_REPEAT_PAD);
+    compare(
+        name, "pixman",
+        [&] { TransformByTable(&to.layer, &from.layer, &kAll, &matrix, nullptr, kBilinearFill, nullptr); },
+        [&] {
+            pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, destination, 0, 0, 0, 0, 0, 0, kWidth, kHeight);
+        });
+    pixman_image_unref(source);
+    pixman_image_unref(destination);
+}
+
+}  // namespace
+
+// arm COUNTERS PHOTO [PART OF A ROW'S NAME [profile]]
+int main(int count, char** arguments) {
+    check(count >= 3, "reading the arguments");
+    const int file = open(arguments[1], O_RDWR);
+    void* const pages = mmap(nullptr, kCounters * sizeof *counters, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+    check(pages != MAP_FAILED, "reading the counters");
+    counters = static_cast<uint64_t*>(pages);
+    if (count > 3) wanted = arguments[3];
+    profiles = count > 4;
+    // Else it looks for the vector unit where the emulator has none to show.
+    setenv("JSIMD_FORCENEON", "1", 1);
+
+    const ZMCMHandle manager = MdUtils_CreateZMCM();
+    compareJpeg(manager, makePhoto(arguments[2]));
+    compareMerges();
+    compareTransforms("bilinear, scaled by 1.3", 0, 1.3);
+    compareTransforms("bilinear, turned by 30 degrees", 30, 1);
+    MdUtils_DestroyZMCM();
+}
