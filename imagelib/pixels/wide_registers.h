@@ -12,3 +12,9 @@
 #define ZEL_WIDE
 #define ZEL_WIDE_3
 #endif
+
+// 32-bit ARM has one kind of vectors, and the compiler is told that they are there: a twin for them takes the place of
+// its plain loop.
+#if defined(__arm__) && defined(__ARM_NEON)
+#define ZEL_NEON 1
+#endif

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <numbers>
 
-#include "imagelib/jpeg/dct/inverse_avx2.h"
+#include "imagelib/jpeg/dct/inverse_vectors.h"
 #include "imagelib/jpeg/tables.h"
 
 namespace jpeg {
@@ -194,7 +194,11 @@ const InverseDcts& inverseDcts() {
     static const bool avx2 = __builtin_cpu_supports("avx2");
     if (avx2) return kAvx2InverseDcts;
 #endif
+#ifdef ZEL_NEON
+    return kNeonInverseDcts;
+#else
     return kPortableInverseDcts;
+#endif
 }
 
 }  // namespace jpeg

@@ -1,0 +1,190 @@
+#include "imagelib/jpeg/dct/inverse_vectors.h"
+
+#ifdef ZEL_NEON
+
+#include <arm_neon.h>
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+// The arithmetic is that of inverse.cpp, with four columns, then four rows at once.
+
+namespace jpeg {
+
+namespace {
+
+// Unsigned, so that hostile coefficients wrap.
+using Words = uint32x4_t;
+
+[[gnu::always_inline]] inline Words shift(Words a, int n) {
+    return reinterpret_cast<Words>(reinterpret_cast<int32x4_t>(a) >> n);
+}
+[[gnu::always_inline]] inline Words times(Words a, uint32_t factor) { return shift(a * factor, 8); }
+
+[[gnu::always_inline]] inline void transform8(Words x[8], Words evenDifference) {
+    const Words z11 = x[1] + x[7], z12 = x[1] - x[7], z13 = x[5] + x[3], z10 = x[5] - x[3];
+    const Words o7 = z11 + z13;
+    const Words z = (z10 + z12) * 473;
+    const Words o6 = shift(z - z10 * 669, 8) - o7;
+    const Words o5 = times(z11 - z13, 362) - o6;
+    const Words o4 = o5 - shift(z - z12 * 277, 8);
+    const Words a = x[0] + x[4], b = x[0] - x[4], s = x[2] + x[6];
+    const Words e = times(evenDifference, 362) - s;
+    const Words e0 = a + s, e3 = a - s, e1 = b + e, e2 = b - e;
+    x[0] = e0 + o7;
+    x[1] = e1 + o6;
+    x[2] = e2 + o5;
+    x[3] = e3 - o4;
+    x[4] = e3 + o4;
+    x[5] = e2 - o5;
+    x[6] = e1 - o6;
+    x[7] = e0 - o7;
+}
+
+[[gnu::always_inline]] inline void transform2to8(Words a, Words b, Words x[8]) {
+    const Words t1 = times(b, 217), t2 = times(b, 145), t3 = times(b, static_cast<uint32_t>(-51));
+    x[0] = a + b;
+    x[1] = a + t1;
+    x[2] = a + t2;
+    x[3] = a - t3;
+    x[4] = a + t3;
+    x[5] = a - t2;
+    x[6] = a - t1;
+    x[7] = a - b;
+}
+
+[[gnu::always_inline]] inline void transpose(Words x[4]) {
+    const uint32x4x2_t a = vtrnq_u32(x[0], x[1]), b = vtrnq_u32(x[2], x[3]);
+    x[0] = vcombine_u32(vget_low_u32(a.val[0]), vget_low_u32(b.val[0]));
+    x[1] = vcombine_u32(vget_low_u32(a.val[1]), vget_low_u32(b.val[1]));
+    x[2] = vcombine_u32(vget_high_u32(a.val[0]), vget_high_u32(b.val[0]));
+    x[3] = vcombine_u32(vget_high_u32(a.val[1]), vget_high_u32(b.val[1]));
+}
+
+// Four coefficients of a row.
+[[gnu::always_inline]] inline Words product(const int16_t* block, const DequantTable& table, int at) {
+    const int16x4_t limit = vld1_s16(table.limit + at);
+    const int16x4_t value = vmax_s16(vmin_s16(vld1_s16(block + at), limit), vneg_s16(limit));
+    return reinterpret_cast<Words>(vmulq_s32(vmovl_s16(value), vld1q_s32(table.factor + at)));
+}
+
+[[gnu::always_inline]] inline uint16x4_t narrow(Words a) { return vqshrun_n_s32(reinterpret_cast<int32x4_t>(a), 11); }
+
+// Column by column, as the row pass leaves them: `upper` has the first four rows.
+[[gnu::always_inline]] inline void store(uint8_t* to, ptrdiff_t pitch, const Words upper[8], const Words lower[8]) {
+    uint8x8_t columns[8];
+    for (int i = 0; i < 8; ++i) columns[i] = vqmovn_u16(vcombine_u16(narrow(upper[i]), narrow(lower[i])));
+    const auto pair = [&](int i) { return vcombine_u8(columns[i], columns[i + 4]); };
+    const uint8x16x2_t a = vtrnq_u8(pair(0), pair(1)), b = vtrnq_u8(pair(2), pair(3));
+    const uint16x8x2_t even = vtrnq_u16(vreinterpretq_u16_u8(a.val[0]), vreinterpretq_u16_u8(b.val[0]));
+    const uint16x8x2_t odd = vtrnq_u16(vreinterpretq_u16_u8(a.val[1]), vreinterpretq_u16_u8(b.val[1]));
+    const uint16x8_t halves[4] = {even.val[0], odd.val[0], even.val[1], odd.val[1]};
+    uint32x2_t rows[8];
+    for (int i = 0; i < 4; ++i) {
+        const uint32x4_t both = vreinterpretq_u32_u16(halves[i]);
+        const uint32x2x2_t turned = vtrn_u32(vget_low_u32(both), vget_high_u32(both));
+        rows[i] = turned.val[0];
+        rows[i + 4] = turned.val[1];
+    }
+    for (int i = 0; i < 8; ++i, to += pitch) vst1_u8(to, vreinterpret_u8_u32(rows[i]));
+}
+
+// Written out, since of a loop the compiler makes a call of memset.
+template <size_t... kRow>
+void clear(int16_t* block, std::index_sequence<kRow...>) {
+    (vst1q_s16(block + 8 * kRow, vdupq_n_s16(0)), ...);
+}
+
+void fill(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table) {
+    const int16_t limit = table.limit[0];
+    const int32_t dc = std::clamp<int32_t>(block[0], -limit, limit);
+    const int32_t value = std::clamp((table.factor[0] * dc + (1 << 24)) >> 17, 0, 255);
+    const uint8x8_t row = vdup_n_u8(static_cast<uint8_t>(value));
+    for (int u = 0; u < 8; ++u, to += pitch) vst1_u8(to, row);
+    block[0] = 0;
+}
+
+constexpr uint32_t kLevelShift = 128 << 11;
+
+void smooth(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table) {
+    Words x[8], upper[8], lower[8];
+    transform2to8(shift(product(block, table, 0), 6), shift(product(block, table, 8), 6), x);
+    transpose(x);
+    transpose(x + 4);
+    transform2to8(x[0] + kLevelShift, x[1], upper);
+    transform2to8(x[4] + kLevelShift, x[5], lower);
+    store(to, pitch, upper, lower);
+    clear(block, std::make_index_sequence<2>());
+}
+
+// Four columns, of which the first kReach rows hold something. They come out as parts of the upper and lower rows.
+template <int kReach>
+[[gnu::always_inline]] inline void transformColumns(const int16_t* block, const DequantTable& table, int left,
+                                                    Words upper[4], Words lower[4]) {
+    Words x[8] = {}, sixth = {};
+    for (int u = 0; u < kReach; ++u) {
+        const Words all = product(block, table, u * 8 + left);
+        x[u] = shift(all, 6);
+        if (u == 6) sixth = shift(all, 5);
+    }
+    transform8(x, x[2] + x[6] - sixth);
+    transpose(x);
+    transpose(x + 4);
+    std::copy_n(x, 4, upper);
+    std::copy_n(x + 4, 4, lower);
+}
+
+// All coefficients lie within the first kReach rows and columns, 4 or 8.
+template <int kReach>
+void transform(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table) {
+    Words upper[8] = {}, lower[8] = {};
+    transformColumns<kReach>(block, table, 0, upper, lower);
+    if (kReach == 8) transformColumns<kReach>(block, table, 4, upper + 4, lower + 4);
+    upper[0] += kLevelShift;
+    lower[0] += kLevelShift;
+    transform8(upper, upper[2] - upper[6]);
+    transform8(lower, lower[2] - lower[6]);
+    store(to, pitch, upper, lower);
+    clear(block, std::make_index_sequence<kReach>());
+}
+
+void inverseTo8x8(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int last) {
+    if (last == 0) return fill(to, pitch, block, table);
+    if (last <= 2) return smooth(to, pitch, block, table);
+    // In zig-zag order the first ten make a triangle.
+    (last < 10 ? transform<4> : transform<8>)(to, pitch, block, table);
+}
+
+void inverseTo4x4(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int) {
+    const auto transform4 = [](Words x[4]) {
+        const Words e0 = x[0] + x[2], e1 = x[0] - x[2], s = x[1] + x[3];
+        const Words d = shift(x[1] * 106 - x[3] * 618, 8);
+        x[0] = e0 + s;
+        x[1] = e1 + d;
+        x[2] = e1 - d;
+        x[3] = e0 - s;
+    };
+    Words x[4];
+    for (int u = 0; u < 4; ++u) x[u] = shift(product(block, table, u * 8), 6);
+    transform4(x);
+    transpose(x);
+    x[0] += kLevelShift;
+    transform4(x);
+    transpose(x);
+    for (int u = 0; u < 4; u += 2) {
+        const uint8x8_t rows = vqmovn_u16(vcombine_u16(narrow(x[u]), narrow(x[u + 1])));
+        std::memcpy(to + u * pitch, &rows, 4);
+        const uint32_t second = vget_lane_u32(vreinterpret_u32_u8(rows), 1);
+        std::memcpy(to + (u + 1) * pitch, &second, 4);
+    }
+    clear(block, std::make_index_sequence<8>());
+}
+
+}  // namespace
+
+const InverseDcts kNeonInverseDcts{{inverseTo8x8, inverseTo4x4, inverseTo2x2, inverseTo1x1}};
+
+}  // namespace jpeg
+
+#endif
