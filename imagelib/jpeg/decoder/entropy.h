@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cstring>
+#include <type_traits>
 
 #include "imagelib/jpeg/decoder/bytes.h"
 
@@ -70,13 +71,13 @@ inline uint64_t bigEndian64(const uint8_t* bytes) {
     return std::endian::native == std::endian::little ? __builtin_bswap64(value) : value;
 }
 
-// The next bits, kept in registers while a block is read.
-struct Bits {
+// The next bits, kept in a register while a block is read.
+struct HeldBits {
     uint64_t next;  // from the top
     uint32_t count;
     const uint8_t* source;
 
-    explicit Bits(const EntropyData& data) : next(0), count(0), source(data.data() + data.at() / 8) {
+    explicit HeldBits(const EntropyData& data) : next(0), count(0), source(data.data() + data.at() / 8) {
         fill();
         drop(data.at() % 8);
     }
@@ -93,6 +94,26 @@ struct Bits {
     uint32_t first32() const { return static_cast<uint32_t>(next >> 32); }
     uint32_t at(const EntropyData& data) const { return static_cast<uint32_t>(source - data.data()) * 8 - count; }
 };
+
+// The same for registers of 32 bits, where two would cost more than a look at the bytes for every code. 25 of the bits
+// are always there: a code that is found with one look, and its value.
+struct FetchedBits {
+    const uint8_t* bytes;
+    uint32_t next;  // its place, in bits
+    static constexpr uint32_t count = 64;
+
+    explicit FetchedBits(const EntropyData& data) : bytes(data.data()), next(data.at()) {}
+    void fill() {}
+    void drop(uint32_t bits) { next += bits; }
+    uint32_t first32() const {
+        uint32_t value;
+        std::memcpy(&value, bytes + next / 8, sizeof value);
+        return (std::endian::native == std::endian::little ? __builtin_bswap32(value) : value) << next % 8;
+    }
+    uint32_t at(const EntropyData&) const { return next; }
+};
+
+using Bits = std::conditional_t<sizeof(void*) == 8, HeldBits, FetchedBits>;
 
 // JPEG, F.2.2.1: the value in the first `size` bits, 15 at most. Those that begin with 0 are negative.
 inline int32_t extend(uint32_t next, uint32_t size) {
