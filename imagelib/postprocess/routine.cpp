@@ -10,11 +10,24 @@ namespace postprocess {
 namespace {
 
 #ifdef __arm__
-constexpr BackEnd kOwn = BackEnd::Generated;
+constexpr bool kRunsGeneratedCode = true;
 #else
-constexpr BackEnd kOwn = BackEnd::Portable;
+constexpr bool kRunsGeneratedCode = false;
 #endif
-std::atomic<BackEnd> chosen = kOwn;
+std::atomic<BackEnd> chosen = BackEnd::Fastest;
+
+// Of upright rows the compiler makes vector code. The colours of photos and pages go that way: planar YUV to RGB, RGB
+// to RGB and to YUV. Blocks, turns and all else are for the generator.
+bool suitsRows(const StagePlan& plan) {
+    const bool inRows = plan.samePixels || plan.loop == Loop::AnyToAny;
+    const bool fromPhoto = plan.src.rgb() || (plan.src.family == Family::Yuv && !plan.src.packed);
+    return inRows && !plan.transpose && fromPhoto && !plan.dst.packed && plan.kind != Kind::YuvToYuv;
+}
+
+bool generates(const StagePlan& plan) {
+    if (chosen == BackEnd::Fastest) return kRunsGeneratedCode && !suitsRows(plan);
+    return chosen == BackEnd::Generated;
+}
 
 }  // namespace
 
@@ -22,7 +35,7 @@ void chooseBackEnd(BackEnd backEnd) { chosen = backEnd; }
 
 Result makeRoutine(const StagePlan& plan, Routine& routine) {
     if (!isFixed(plan.loop)) {
-        const bool generated = chosen == BackEnd::Generated && arm::canCompile(plan);
+        const bool generated = generates(plan) && arm::canCompile(plan);
         return generated ? arm::compile(plan, routine) : portable::select(plan, routine);
     }
     routine = {fixedRoutine(plan.loop), nullptr};

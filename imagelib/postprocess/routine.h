@@ -4,9 +4,9 @@
 
 namespace postprocess {
 
-// Loops are generated code on 32-bit ARM and C++ everywhere else. Both store the same bytes; tests hold them side by
-// side by choosing the other one for the handles that they create next.
-enum class BackEnd : uint8_t { Portable, Generated };
+// Loops are C++, and on 32-bit ARM generated code where that needs fewer instructions. Both store the same bytes; tests
+// hold them side by side by choosing one for the handles that they create next.
+enum class BackEnd : uint8_t { Fastest, Portable, Generated };
 void chooseBackEnd(BackEnd backEnd);
 
 // The one place that chooses who makes the bytes of a stage: a fixed routine, or the back end that builds its loop.

@@ -52,7 +52,7 @@ struct Handle {
         const MPPFormat destination = {c.to, c.width, c.height, nullptr};
         const MPPFormat source = {c.from, c.sourceWidth, c.sourceHeight, palette.data()};
         result = MPPCreate(&destination, &source, &c.param, &handle);
-        postprocess::chooseBackEnd(kBackEnds[std::size(kBackEnds) - 1]);
+        postprocess::chooseBackEnd(BackEnd::Fastest);
     }
     ~Handle() { MPPDestroy(handle); }
 

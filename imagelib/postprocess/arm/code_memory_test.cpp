@@ -65,9 +65,7 @@ TEST(CodeMemory, FailsCreationAndLeavesNothingBehind) {
     EXPECT_EQ(blocks, 3);
     MPPDestroy(handle);
     EXPECT_EQ(blocks, 0);
-#ifndef __arm__
-    postprocess::chooseBackEnd(postprocess::BackEnd::Portable);
-#endif
+    postprocess::chooseBackEnd(postprocess::BackEnd::Fastest);
 }
 
 }  // namespace

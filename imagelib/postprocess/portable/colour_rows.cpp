@@ -132,6 +132,7 @@ void yuvToRgb(Line& line, int count, const RgbTables& tables) {
         const uint8_t* luma = line.luma + done;
         alignas(64) uint8_t copy[kShortRun];
         if (luma == component[0]) luma = static_cast<uint8_t*>(std::memcpy(copy, luma, run));
+        if (yuvToRgbNeon(component, luma, run, line.pairedChroma, tables)) continue;
         if (tables.gainY == 65536)
             yuvToRgbByOffsets(component, luma, run, line.pairedChroma, tables);
         else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/pixels/wide_registers.h"
 #include "imagelib/postprocess/portable/line.h"
 #include "imagelib/postprocess/stage_plan.h"
 
@@ -8,6 +9,14 @@ namespace postprocess::portable {
 // Colour arithmetic on runs: from the line's luma and chroma, which may be borrowed, into its components.
 void yuvToRgb(Line& line, int count, const RgbTables& tables);
 void mapYuv(Line& line, int count, const YuvMap& map);
+
+#ifdef ZEL_NEON
+// The first one for at most kShortRun pixels of a photo that nobody adjusts; else it does nothing and answers false.
+// Writes up to 15 bytes of padding.
+bool yuvToRgbNeon(uint8_t* const component[3], const uint8_t* luma, int count, bool paired, const RgbTables& tables);
+#else
+constexpr bool yuvToRgbNeon(uint8_t* const*, const uint8_t*, int, bool, const RgbTables&) { return false; }
+#endif
 
 // One component of RGB as Y, Cb or Cr.
 void rgbToYuv(uint8_t* to, const uint8_t* red, const uint8_t* green, const uint8_t* blue, int count,

@@ -8,6 +8,7 @@
 #include "imagelib/postprocess/portable/colour_rows.h"
 #include "imagelib/postprocess/portable/pixels.h"
 #include "imagelib/postprocess/rgb_rows.h"
+#include "testing/guard.h"
 
 namespace postprocess::portable {
 namespace {
@@ -51,6 +52,33 @@ TEST(ColourRows, ComputeWhatTheTablesSay) {
     compareWithTables(0x16001777);
     compareWithTables(0x15000454);
     compareWithTables(0x15001444);
+}
+
+// Luma may lie in the source itself, where nothing behind the last pixel can be read.
+TEST(ColourRows, TakeRunsOfEveryLength) {
+    PixelLayout source, destination;
+    ASSERT_TRUE(describePixels(0x50001811, source) && describePixels(0x16001777, destination));
+    RgbTables tables = {}, slow;
+    makeRgbTables(source, destination, {}, tables);
+    slow = tables;
+    slow.computable = false;
+    std::mt19937 random(1);
+    for (int count = 1; count <= 70; ++count)
+        for (const bool paired : {false, true}) {
+            GuardedBlock luma(static_cast<size_t>(count));
+            Line fast, plain;
+            for (int i = 0; i < count; ++i) {
+                luma.data()[i] = static_cast<uint8_t>(random());
+                for (const int c : {1, 2}) fast.component[c][i] = static_cast<uint8_t>(random());
+            }
+            std::memcpy(plain.component, fast.component, sizeof(fast.component));
+            fast.luma = plain.luma = luma.data();
+            fast.pairedChroma = plain.pairedChroma = paired;
+            yuvToRgb(fast, count, tables);
+            yuvToRgb(plain, count, slow);
+            for (int c = 0; c < 3; ++c)
+                ASSERT_EQ(std::memcmp(fast.component[c], plain.component[c], static_cast<size_t>(count)), 0) << count;
+        }
 }
 
 TEST(Pixels, ComeBackFromEveryLayout) {
