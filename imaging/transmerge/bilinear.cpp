@@ -2,7 +2,12 @@
 #include <memory>
 #include <new>
 
+#include "imagelib/pixels/wide_registers.h"
 #include "imaging/transmerge/walk.h"
+
+#ifdef ZEL_NEON
+#include <arm_neon.h>
+#endif
 
 // Mixes the pixel under a position with its neighbours to the right, below and across. The weights are the top 8 of the
 // 15 fraction bits. Most pixels of a page go through here.
@@ -58,7 +63,7 @@ public:
         if (!m_rows) return false;
         if (run.du != kOne) {
             m_columns.reset(new (std::nothrow) uint32_t[run.count]);
-            m_weights.reset(new (std::nothrow) uint16_t[size_t(run.count) * Bytes]);
+            m_weights.reset(new (std::nothrow) uint16_t[size_t(run.count) * Bytes + kSpill]);
             if (!m_columns || !m_weights) return false;
             uint32_t position = u;
             for (int32_t i = 0; i < run.count; ++i, position += run.du) {
@@ -100,7 +105,34 @@ private:
         for (size_t i = 0; i < count; ++i) out[i] = mixMixed(left[i], right[i], fx);
     }
 
+#ifdef ZEL_NEON
+    // A pixel fills half a vector. The fourth value of 24 bits is overwritten by the next pixel.
+    uint16x4_t mixedColumn(int32_t i) const {
+        const uint16_t* const pixel = &m_rows[m_columns[i]];
+        const uint16x4_t left = vld1_u16(pixel), right = vld1_u16(pixel + Bytes);
+        const uint16x4_t fx = vld1_u16(&m_weights[size_t(i) * Bytes]);
+        return vshrn_n_u32(vmlal_u16(vmlsl_u16(vshll_n_u16(left, 8), left, fx), right, fx), 16);
+    }
+
+    void mixColumnsNeon(uint8_t* out, int32_t count) const {
+        int32_t i = 0;
+        const auto mixTwo = [&] { return vmovn_u16(vcombine_u16(mixedColumn(i), mixedColumn(i + 1))); };
+        for (; i + 2 < count; i += 2, out += 2 * Bytes) {
+            const uint32x2_t pixels = vreinterpret_u32_u8(mixTwo());
+            vst1_lane_u32(reinterpret_cast<uint32_t*>(out), pixels, 0);
+            vst1_lane_u32(reinterpret_cast<uint32_t*>(out + Bytes), pixels, 1);
+        }
+        for (; i < count; ++i, out += Bytes) {
+            const uint8x8_t pixel = vmovn_u16(vcombine_u16(mixedColumn(i), vdup_n_u16(0)));
+            std::memcpy(out, &pixel, Bytes);
+        }
+    }
+#endif
+
     void mixColumns(uint8_t* out, int32_t count) const {
+#ifdef ZEL_NEON
+        if (Bytes > 1) return mixColumnsNeon(out, count);
+#endif
         uint16_t left[kChunk * Bytes + 4], right[kChunk * Bytes + 4];
         for (int32_t first = 0; first < count; first += kChunk) {
             const int32_t pixels = std::min(kChunk, count - first);

@@ -2,8 +2,13 @@
 #include <cstring>
 #include <new>
 
+#include "imagelib/pixels/wide_registers.h"
 #include "imaging/transmerge/layers.h"
 #include "platform/platform.h"
+
+#ifdef ZEL_NEON
+#include <arm_neon.h>
+#endif
 
 // A stretch of pixels is merged at a time: first each pixel's weight is spread over its channels, then one plain loop
 // runs over the bytes. All sums fit 16 bits, so that a vector holds as many of them as possible.
@@ -24,8 +29,8 @@ constexpr int kBlockBytes = 3 * kBlock;
 
 // a b / 255, rounded.
 inline uint8_t multiply(uint16_t a, uint16_t b) {
-    const uint16_t x = static_cast<uint16_t>(a * b + 127);
-    return static_cast<uint8_t>(static_cast<uint16_t>(x + 1 + (x >> 8)) >> 8);
+    const uint16_t x = static_cast<uint16_t>(a * b + 128);
+    return static_cast<uint8_t>(static_cast<uint16_t>(x + (x >> 8)) >> 8);
 }
 
 inline uint8_t unite(uint8_t a, uint8_t b) { return static_cast<uint8_t>(a + b - multiply(a, b)); }
@@ -59,6 +64,12 @@ bool allAre(const uint8_t* coverage) {
     std::memcpy(halves, coverage, kBlock);
     return halves[0] == Value && halves[1] == Value;
 }
+constexpr auto isFull = allAre<~uint64_t{0}>, isEmpty = allAre<0>;
+
+// Mostly the first pixel tells.
+bool isPartial(const uint8_t* coverage) {
+    return (*coverage != 0 && *coverage != 255) || (!isFull(coverage) && !isEmpty(coverage));
+}
 
 // A fixed count becomes vector code without leftovers.
 void blendBlock(uint8_t* to, const uint8_t* from, const uint8_t* weights) {
@@ -68,7 +79,34 @@ void blendBlock(uint8_t* to, const uint8_t* from, const uint8_t* weights) {
     std::memcpy(to, blended, kBlockBytes);
 }
 
+#ifdef ZEL_NEON
+
+uint8x8_t multiply(uint8x8_t a, uint8x8_t b) {
+    const uint16x8_t product = vmull_u8(a, b);
+    return vraddhn_u16(product, vrshrq_n_u16(product, 8));
+}
+
+uint8x16_t multiply(uint8x16_t a, uint8x16_t b) {
+    return vcombine_u8(multiply(vget_low_u8(a), vget_low_u8(b)), multiply(vget_high_u8(a), vget_high_u8(b)));
+}
+
+// A kBlock of pixels. This unit takes their channels apart while it loads them.
+void blendBlockNeon(uint8_t* to, const uint8_t* from, const uint8_t* coverage) {
+    const uint8x16_t weights = vld1q_u8(coverage);
+    const uint8x16x3_t source = vld3q_u8(from);
+    uint8x16x3_t pixels = vld3q_u8(to);
+    for (int c = 0; c < 3; ++c)
+        pixels.val[c] = pixels.val[c] - multiply(weights, pixels.val[c]) + multiply(weights, source.val[c]);
+    vst3q_u8(to, pixels);
+}
+
+#endif
+
 void blend(uint8_t* to, const uint8_t* from, const uint8_t* coverage, int count) {
+#ifdef ZEL_NEON
+    for (; count >= kBlock; count -= kBlock, to += kBlockBytes, from += kBlockBytes, coverage += kBlock)
+        blendBlockNeon(to, from, coverage);
+#endif
     uint8_t spread[3 * kStretch + 1];  // each store spills one byte, which the next one mends
     for (int i = 0; i < count; ++i) {
         const uint32_t same = coverage[i] * 0x01010101u;
@@ -88,14 +126,13 @@ void blend(uint8_t* to, const uint8_t* from, const uint8_t* coverage, int count)
 
 // Masks are mostly full or empty, in long runs.
 void blendRuns(uint8_t* to, const uint8_t* from, const uint8_t* coverage, int count) {
-    constexpr auto isFull = allAre<~uint64_t{0}>, isEmpty = allAre<0>;
     for (int x = 0; x < count;) {
         const int first = x, last = count - kBlock;
         while (x <= last && isFull(coverage + x)) x += kBlock;
         std::memcpy(to + 3 * first, from + 3 * first, 3 * (x - first));
         while (x <= last && isEmpty(coverage + x)) x += kBlock;
         const int partial = x;
-        while (x <= last && !isFull(coverage + x) && !isEmpty(coverage + x)) x += kBlock;
+        while (x <= last && isPartial(coverage + x)) x += kBlock;
         if (x > last) x = count;
         for (int i = partial; i < x; i += kStretch)
             blend(to + 3 * i, from + 3 * i, coverage + i, std::min(kStretch, x - i));
