@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <numbers>
 
-#include "imagelib/jpeg/dct/forward_avx2.h"
+#include "imagelib/jpeg/dct/forward_vectors.h"
 
 namespace jpeg {
 
@@ -82,7 +82,11 @@ ForwardDct forwardDct() {
     static const bool avx2 = __builtin_cpu_supports("avx2");
     if (avx2) return forwardDctAvx2;
 #endif
+#ifdef ZEL_NEON
+    return forwardDctNeon;
+#else
     return portableForwardDct;
+#endif
 }
 
 }  // namespace jpeg

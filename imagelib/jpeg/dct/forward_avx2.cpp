@@ -1,4 +1,4 @@
-#include "imagelib/jpeg/dct/forward_avx2.h"
+#include "imagelib/jpeg/dct/forward_vectors.h"
 
 #ifdef ZEL_JPEG_AVX2
 

@@ -1,11 +1,15 @@
 #include "imagelib/jpeg/encoder/block_coder.h"
 
 #include <cstdlib>
+#include <limits>
 
 #include "imagelib/jpeg/tables.h"
+#include "imagelib/pixels/wide_registers.h"
 
 #if defined(__SSE2__)
 #include <emmintrin.h>
+#elif defined(ZEL_NEON)
+#include <arm_neon.h>
 #endif
 
 namespace jpeg {
@@ -14,7 +18,7 @@ namespace {
 
 int bitLength(int value) { return std::bit_width(static_cast<uint32_t>(value)); }
 
-#if defined(__SSE2__)
+#if defined(__SSE2__) || defined(ZEL_NEON)
 
 // Moves the bits of eight natural positions to their places in zig-zag order.
 struct ZigZagBits {
@@ -29,6 +33,10 @@ struct ZigZagBits {
 };
 constexpr ZigZagBits kZigZagBits;
 
+#endif
+
+#if defined(__SSE2__)
+
 // Bit k is set when the coefficient at zig-zag index k isn't 0.
 uint64_t present(const int16_t* block) {
     const auto* rows = reinterpret_cast<const __m128i*>(block);
@@ -38,6 +46,23 @@ uint64_t present(const int16_t* block) {
         const int bits = _mm_movemask_epi8(_mm_cmpeq_epi8(two, _mm_setzero_si128())) ^ 0xFFFF;
         result |= kZigZagBits.row[y][bits & 255] | kZigZagBits.row[y + 1][bits >> 8];
     }
+    return result;
+}
+
+#elif defined(ZEL_NEON)
+
+uint64_t present(const int16_t* block) {
+    constexpr uint8x8_t kBits = {1, 2, 4, 8, 16, 32, 64, 128};
+    const auto row = [&](int y) {
+        const int16x8_t values = vld1q_s16(block + y * 8);
+        return vand_u8(vmovn_u16(vtstq_s16(values, values)), kBits);
+    };
+    const auto two = [&](int y) { return vpadd_u8(row(y), row(y + 1)); };
+    const uint8x8_t all = vpadd_u8(vpadd_u8(two(0), two(2)), vpadd_u8(two(4), two(6)));
+    uint8_t rows[8];
+    vst1_u8(rows, all);
+    uint64_t result = 0;
+    for (int y = 0; y < 8; ++y) result |= kZigZagBits.row[y][rows[y]];
     return result;
 }
 
@@ -67,10 +92,54 @@ struct ValueBits {
 };
 constexpr ValueBits kValueBits;
 
+// The writer's bits for the length of a block. Registers of 64 bits hold them as they are. Those of 32 bits are filled
+// first, and then written whole.
+#if SIZE_MAX > UINT32_MAX
+struct BlockBits : BitWriter::Bits {
+    explicit BlockBits(const BitWriter::Bits& bits) : Bits(bits) {}
+    const BitWriter::Bits& written() const { return *this; }
+};
+#else
+class BlockBits {
+public:
+    explicit BlockBits(const BitWriter::Bits& bits)
+        : m_value(static_cast<uint32_t>(bits.value)), m_free(32 - static_cast<uint32_t>(bits.count)), m_at(bits.at) {}
+
+    // `length` is 1 to 27.
+    void put(uint32_t bits, uint32_t length) {
+        if (length < m_free) {
+            m_value = m_value << length | bits;
+            m_free -= length;
+            return;
+        }
+        const uint32_t rest = length - m_free;
+        store(m_value << m_free | bits >> rest);
+        m_at += 4;
+        m_value = bits;
+        m_free = 32 - rest;
+    }
+    BitWriter::Bits written() {
+        const uint32_t count = 32 - m_free;
+        if (count) store(m_value << m_free);
+        return {m_value, count % 8, m_at + count / 8};
+    }
+
+private:
+    void store(uint32_t word) {
+        if constexpr (std::endian::native == std::endian::little) word = __builtin_bswap32(word);
+        std::memcpy(m_at, &word, sizeof word);
+    }
+
+    uint32_t m_value;
+    uint32_t m_free;  // bits above those that count, 1 to 32
+    uint8_t* m_at;
+};
+#endif
+
 }  // namespace
 
 int encodeBlock(BitWriter& writer, const int16_t* block, const BlockCodes& codes, int16_t& predictor) {
-    BitWriter::Bits bits = writer.bits();
+    BlockBits bits(writer.bits());
     const auto put = [&bits](uint32_t entry, uint32_t own) { bits.put(entry >> 5 | own, entry & 31); };
 
     const uint32_t difference = kValueBits.of(ptrdiff_t{block[0]} - predictor);
@@ -78,17 +147,20 @@ int encodeBlock(BitWriter& writer, const int16_t* block, const BlockCodes& codes
     put(codes.dc->entry[difference & 15], difference >> 4);
 
     const uint32_t* ac = codes.ac->entry;
-    uint64_t last = 0;
-    for (uint64_t left = present(block) & ~uint64_t{1}; left; left &= left - 1) {
-        const auto k = static_cast<uint64_t>(std::countr_zero(left));
-        uint64_t step = k - last;  // one more than there are zeros between
-        last = k;
-        for (; step > 16; step -= 16) put(ac[0xF0], 0);
-        const uint32_t value = kValueBits.of(block[kNaturalOrder[k]]);
-        put(ac[(step - 1) * 16 + (value & 15)], value >> 4);
-    }
+    const uint64_t all = present(block) & ~uint64_t{1};
+    size_t last = 0;
+    // One turn for each register that they fill.
+    for (size_t first = 0; first < 64; first += std::numeric_limits<size_t>::digits)
+        for (auto left = static_cast<size_t>(all >> first); left; left &= left - 1) {
+            const size_t k = first + static_cast<size_t>(std::countr_zero(left));
+            size_t step = k - last;  // one more than there are zeros between
+            last = k;
+            for (; step > 16; step -= 16) put(ac[0xF0], 0);
+            const uint32_t value = kValueBits.of(block[kNaturalOrder[k]]);
+            put(ac[(step - 1) * 16 + (value & 15)], value >> 4);
+        }
     if (last != 63) put(ac[0], 0);
-    writer.setBits(bits);
+    writer.setBits(bits.written());
     return last ? static_cast<int>(last) + 1 : 0;
 }
 
