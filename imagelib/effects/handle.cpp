@@ -45,6 +45,7 @@ constexpr EffectFamily kFamilies[] = {
     autoLookupEffects,
     whiteBalanceEffects,
     dynamicLightingEffects,
+    autoFixEffects,
     denoiseEffects,
 
     // geometry

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "imagelib/effects/auto/auto.h"
-#include "testing/padded_bitmap.h"
+#include "imagelib/effects/neighbour/test_runs.h"
 
 namespace {
 
@@ -14,13 +14,17 @@ PaddedBitmap photo(uint32_t colorId) {
     for (int32_t y = 0; y < 66; ++y)
         for (int32_t x = 0; x < 71; ++x) {
             uint8_t* const at = picture.bitmap.plane[0] + y * picture.bitmap.pitch[0] + x * step;
-            const int light = (x < 20 ? 165 : 30 + x) + *at % 8;
+            const int light = (x < 20 ? 165 : 10 + x / 2) + *at % 8;
             at[0] = static_cast<uint8_t>(light - 14);
             if (step > 1) {
                 at[1] = static_cast<uint8_t>(light);
                 at[2] = static_cast<uint8_t>(light + 9 + y % 3);
             }
         }
+    for (int p = 1; p < 3 && picture.layout.planes > 1; ++p)
+        for (int32_t y = 0; y < 33; ++y)
+            for (int32_t x = 0; x < 36; ++x)
+                *planesAt(picture, 2 * x, 2 * y).plane[p] = static_cast<uint8_t>((p == 1 ? 112 : 130) + (x + y) % 5);
     return picture;
 }
 
@@ -103,23 +107,55 @@ TEST(AutoFixAnalysis, MeasuresWhatEarlierCorrectionsLeave) {
 }
 
 TEST(AutoFixAnalysis, FindsWhatADarkPhotoNeeds) {
-    const PaddedBitmap picture = photo(kColorBgr24);
-    MIPAutoFixParam request = requestOf(0x7F);
-    MIPAutoFixResult result = {};
-    ASSERT_EQ(MIP_GetAutoFixPara(&picture.bitmap, &request, &result), kOk);
-    EXPECT_GT(result.blue, result.red);
-    EXPECT_GT(result.brightness, 0);
+    for (const uint32_t color : {kColorBgr24, kColorYuvPlanar22, kColorNv21}) {
+        const PaddedBitmap picture = photo(color);
+        MIPAutoFixParam request = {};
+        request.balanceFlag = request.brightnessFlag = 1;
+        MIPAutoFixResult result = {};
+        ASSERT_EQ(MIP_GetAutoFixPara(&picture.bitmap, &request, &result), kOk);
+        EXPECT_GT(result.blue, result.red);
+        EXPECT_GT(result.brightness, 0);
+
+        const PaddedBitmap fixed = changedBy(sample(0x5400, result), picture);
+        const auto meanOf = [](const PaddedBitmap& of, int plane, int byte, int32_t left, int32_t right) {
+            double sum = 0;
+            for (int32_t y = 0; y < 66; ++y)
+                for (int32_t x = left; x < right; ++x) sum += planesAt(of, x, y).plane[plane][byte];
+            return sum / 66 / (right - left);
+        };
+        const auto light = [&](const PaddedBitmap& of) { return meanOf(of, 0, color == kColorBgr24, 20, 71); };
+        const auto yellow = [&](const PaddedBitmap& of) {
+            return color == kColorBgr24 ? meanOf(of, 0, 2, 0, 20) / meanOf(of, 0, 0, 0, 20) - 1
+                                        : 128 - meanOf(of, 1, 0, 0, 20);
+        };
+        EXPECT_GT(light(fixed), 1.3 * light(picture)) << std::hex << color;
+        EXPECT_LT(yellow(fixed), 0.9 * yellow(picture)) << std::hex << color;
+    }
+}
+
+// In the record the levels of red come first, in pictures that of red or blue.
+TEST(AutoFixAnalysis, StretchesTheChannelThatNeedsIt) {
+    for (const uint32_t color : {kColorRgb24, kColorBgr24}) {
+        const int red = color == kColorRgb24 ? 0 : 2;
+        const PaddedBitmap picture(color, 81, 80);
+        for (int32_t y = 0; y < 80; ++y)
+            for (int32_t x = 0; x < 81; ++x) {
+                uint8_t* const at = planesAt(picture, x, y).plane[0];
+                at[1] = at[2 - red] = static_cast<uint8_t>(x * 255 / 80);
+                at[red] = static_cast<uint8_t>(80 + x);
+            }
+        MIPAutoFixParam request = requestOf(1);
+        request.red = request.saturation = request.brightness = request.whiteLevel = request.blackLevel = 0;
+        MIPAutoFixResult result = {};
+        ASSERT_EQ(MIP_GetAutoFixPara(&picture.bitmap, &request, &result), kOk);
+        const PaddedBitmap fixed = changedBy(sample(0x5400, result), picture);
+        for (const int32_t x : {0, 20, 40, 60, 80})
+            for (int k = 0; k < 3; ++k) EXPECT_NEAR(planesAt(fixed, x, 9).plane[0][k], x * 255 / 80, 4) << k;
+    }
 }
 
 TEST(AutoFixAnalysis, TreatsBothYuvLayoutsAlike) {
-    PaddedBitmap planar = photo(kColorYuvPlanar22), nv21 = photo(kColorNv21);
-    for (int p = 1; p < 3; ++p)
-        for (int32_t y = 0; y < 33; ++y)
-            for (int32_t x = 0; x < 36; ++x) {
-                const auto chroma = static_cast<uint8_t>((p == 1 ? 112 : 130) + (x + y) % 5);
-                planar.bitmap.plane[p][y * planar.bitmap.pitch[p] + x] = chroma;
-                nv21.bitmap.plane[p][y * nv21.bitmap.pitch[p] + 2 * x] = chroma;
-            }
+    const PaddedBitmap planar = photo(kColorYuvPlanar22), nv21 = photo(kColorNv21);
     MIPAutoFixParam request = requestOf(0x7F), same = request;
     MIPAutoFixResult result = {}, sameResult = {};
     ASSERT_EQ(MIP_GetAutoFixPara(&planar.bitmap, &request, &result), kOk);
@@ -128,6 +164,12 @@ TEST(AutoFixAnalysis, TreatsBothYuvLayoutsAlike) {
     EXPECT_TRUE(areEqual(result, sameResult));
     EXPECT_GT(result.blue, result.red);
     EXPECT_GT(result.brightness, 0);
+    const PaddedBitmap fixed = changedBy(sample(0x5400, result), planar),
+                       fixedPairs = changedBy(sample(0x5400, result), nv21);
+    for (int p = 0; p < 3; ++p)
+        for (int32_t y = 0; y < 66; ++y)
+            for (int32_t x = 0; x < 71; ++x)
+                ASSERT_EQ(*planesAt(fixed, x, y).plane[p], *planesAt(fixedPairs, x, y).plane[p]) << p;
     // Levels are for packed RGB only.
     EXPECT_EQ(result.levelsFlag, 1);
     EXPECT_EQ(result.redGain, 0);

@@ -26,16 +26,12 @@ Result measureLuma(const MBITMAP* image, MIPAutoFixParam* request) {
     return kOk;
 }
 
-// Brighter and darker pictures both get stronger colours.
 Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request, int32_t chromaStep) {
     if (!areYuvPlanes(image, planes, chromaStep) || !request) return kBadArgument;
     if (!request->brightness) return kOk;
-    const int32_t brightness = limitBrightness(request->brightness);
-    const auto luma = gammaTable(brightness);
-    const auto gain = static_cast<int32_t>(1024 * (1 + static_cast<float>(std::abs(3 * brightness)) / 600));
-    const auto chroma = [&](int32_t sample) { return toByte((gain * (sample - 127) + 130560) >> 10); };
+    const auto luma = gammaTable(request->brightness), chroma = chromaTable(request->brightness);
     correctYuv(*image, planes, chromaStep, [&](const Pixel& yuv) {
-        return Pixel{{luma[yuv.c[0]], chroma(yuv.c[1]), chroma(yuv.c[2])}};
+        return Pixel{{luma[yuv.c[0]], chroma[yuv.c[1]], chroma[yuv.c[2]]}};
     });
     return kOk;
 }
@@ -53,6 +49,14 @@ std::array<uint8_t, 256> gammaTable(int32_t brightness) {
     std::array<uint8_t, 256> table;
     for (int i = 0; i < 256; ++i)
         table[i] = static_cast<uint8_t>(std::clamp(std::pow(static_cast<double>(i), exponent) / scale, 0.0, 255.0));
+    return table;
+}
+
+std::array<uint8_t, 256> chromaTable(int32_t brightness) {
+    const auto gain =
+        static_cast<int32_t>(1024 * (1 + static_cast<float>(std::abs(3 * limitBrightness(brightness))) / 600));
+    std::array<uint8_t, 256> table;
+    for (int i = 0; i < 256; ++i) table[i] = static_cast<uint8_t>(toByte((gain * (i - 127) + 130560) >> 10));
     return table;
 }
 

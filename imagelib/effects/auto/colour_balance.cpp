@@ -60,15 +60,13 @@ Result measureYuv(const MBITMAP* image, MIPAutoFixParam* request, int32_t chroma
     return kOk;
 }
 
-float gainOf(int32_t percent) { return static_cast<float>(percent / 100.0) + 1.0f; }
-
 bool changesNothing(const MIPAutoFixParam& request) { return !request.red && !request.green && !request.blue; }
 
 Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request, int32_t chromaStep) {
     if (!areYuvPlanes(image, planes, chromaStep) || !request) return kBadArgument;
     if (changesNothing(*request)) return kOk;
     correctYuv(*image, planes, chromaStep,
-               YuvGains(gainOf(request->red), gainOf(request->green), gainOf(request->blue)));
+               YuvGains(balanceGain(request->red), balanceGain(request->green), balanceGain(request->blue)));
     return kOk;
 }
 
@@ -87,6 +85,19 @@ YuvGains::YuvGains(double red, double green, double blue) {
     };
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) m_factors[i][j] = toI32(1024 * factors[i][j]);
+}
+
+float balanceGain(int32_t percent) { return static_cast<float>(percent / 100.0) + 1.0f; }
+
+ChannelTables balanceTables(int32_t red, int32_t green, int32_t blue) {
+    const int32_t percents[3] = {red, green, blue};
+    ChannelTables tables;
+    for (int c = 0; c < 3; ++c) {
+        const int64_t gain = toI32(balanceGain(percents[c]) * 1024.0f);
+        for (int i = 0; i < 256; ++i)
+            tables[c][i] = static_cast<uint8_t>(std::clamp<int64_t>((i * gain) >> 10, 0, 255));
+    }
+    return tables;
 }
 
 void dampCast(MIPAutoFixParam& request) {
@@ -132,14 +143,7 @@ Result AutoColorBalancePara_NV21(const MBITMAP* image, uint8_t* const*, MIPAutoF
 Result AutoColorBalanceProcess(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam* request, const uint8_t*) {
     if (!image || !plane || !request) return kBadArgument;
     if (changesNothing(*request)) return kOk;
-    const int32_t percents[3] = {request->red, request->green, request->blue};
-    ChannelTables tables;
-    for (int c = 0; c < 3; ++c) {
-        const int64_t gain = toI32(gainOf(percents[c]) * 1024.0f);
-        for (int i = 0; i < 256; ++i)
-            tables[c][i] = static_cast<uint8_t>(std::clamp<int64_t>((i * gain) >> 10, 0, 255));
-    }
-    lookUpRgb(withPlane(*image, plane), tables);
+    lookUpRgb(withPlane(*image, plane), balanceTables(request->red, request->green, request->blue));
     return kOk;
 }
 

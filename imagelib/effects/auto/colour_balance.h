@@ -27,6 +27,9 @@ private:
     std::array<std::array<int64_t, 3>, 3> m_factors;
 };
 
+float balanceGain(int32_t percent);
+ChannelTables balanceTables(int32_t red, int32_t green, int32_t blue);
+
 // Evening light is meant to be warm: of a yellow cast only a part is taken away.
 void dampCast(MIPAutoFixParam& request);
 

@@ -55,11 +55,10 @@ Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixPara
     const Levels levels = {request->whiteLevel, request->blackLevel};
     if (changesNothing(levels)) return kOk;
     const int64_t gain = stretchOf(levels).gain;
-    const auto scaled = [&](int32_t value, int32_t centre) {
-        return static_cast<int32_t>(std::clamp<int64_t>(((gain * value + 512) >> 10) + centre, 0, 255));
-    };
     correctYuv(*image, planes, chromaStep, [&](const Pixel& yuv) {
-        return Pixel{{scaled(yuv.c[0] + 1, 0), scaled(yuv.c[1] - 127, 127), scaled(yuv.c[2] - 127, 127)}};
+        const int64_t luma = (gain * (yuv.c[0] + 1) + 512) >> 10;
+        return Pixel{{static_cast<int32_t>(std::clamp<int64_t>(luma, 0, 255)), stretchChroma(gain, yuv.c[1]),
+                      stretchChroma(gain, yuv.c[2])}};
     });
     return kOk;
 }

@@ -9,6 +9,8 @@ namespace effects {
 std::span<const Effect> autoLookupEffects();
 std::span<const Effect> whiteBalanceEffects();
 std::span<const Effect> dynamicLightingEffects();
+// Balance, saturation, tones and sharpness in one go.
+std::span<const Effect> autoFixEffects();
 std::span<const Effect> denoiseEffects();
 
 }  // namespace effects

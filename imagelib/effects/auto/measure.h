@@ -198,5 +198,9 @@ struct Stretch {
 };
 Stretch stretchOf(Levels levels);
 std::array<uint8_t, 256> tableOf(const Stretch& stretch);
+// U and V move away from the centre by the stretch's gain.
+inline int32_t stretchChroma(int64_t gain, int32_t sample) {
+    return static_cast<int32_t>(std::clamp<int64_t>(((gain * (sample - 127) + 512) >> 10) + 127, 0, 255));
+}
 
 }  // namespace effects

@@ -66,7 +66,8 @@ struct MIPAutoFixResult {  // 0x5400
     int32_t redGain, redOffset, greenGain, greenOffset, blueGain, blueOffset;
     int32_t whitePoint, shadowLevel, highlightLevel, blackPoint, shadows, highlights, unused21;
     int32_t balanceFlag, saturationFlag, brightnessFlag, contrastFlag, sharpnessFlag, levelsFlag;
-    int32_t unused28, unused29;
+    int32_t holdsBackMore;  // bands give 16 lines less, rather than one
+    int32_t unused29;
 };
 static_assert(sizeof(MIPAutoFixResult) == 120);
 

@@ -4,6 +4,7 @@
 
 #include "imagelib/effects/auto/auto.h"
 #include "imagelib/effects/auto/measure.h"
+#include "imagelib/pixels/wide_registers.h"
 
 using namespace effects;
 
@@ -20,6 +21,31 @@ constexpr auto kReciprocals16 = [] {
     }
     return table;
 }();
+
+[[gnu::always_inline]] inline int32_t hslSaturation(int32_t most, int32_t least) {
+    return (kReciprocals16[static_cast<size_t>(least + most)] * (most - least) * 255) >> 16;
+}
+
+// Without branches, for vector code.
+[[gnu::always_inline]] inline Pixel hslSaturated(const Pixel& rgb, int32_t gain) {
+    const auto [red, green, blue] = rgb.c;
+    const int32_t most = mostOf(rgb), least = leastOf(rgb);
+    const int32_t lightness = (least + most) >> 1;
+    const int32_t saturation = std::min((gain * hslSaturation(most, least)) >> 10, 255);
+    // Where the channel between the two others lies.
+    const int32_t position =
+        (kReciprocals16[static_cast<size_t>(most - least)] * (red + green + blue - 2 * least - most)) >> 6;
+    const bool isDark = lightness <= 128;
+    const int32_t reach = (isDark ? lightness : 511 - 2 * lightness) * saturation;
+    const int32_t shift = isDark ? 8 : 7, middleShift = 25 - shift;
+    const int32_t low = ((lightness << 16) - (reach << shift)) >> 16,
+                  high = ((lightness << 16) + (reach << shift)) >> 16;
+    const int32_t middle = (reach * position + (low << middleShift)) >> middleShift;
+    // Of equal channels the first is the highest.
+    const auto other = [&](int32_t value) { return value == least ? low : middle; };
+    return {{red == most ? high : other(red), green == most && red != most ? high : other(green),
+             blue == most && red != most && green != most ? high : other(blue)}};
+}
 
 // About half the distance from grey, from the sum of the squared differences: those are looked up in steps of 32, and
 // in steps of 64 where they are large.
@@ -86,12 +112,10 @@ Result measureYuv(const MBITMAP* image, MIPAutoFixParam* request, int32_t chroma
     return kOk;
 }
 
-int64_t gainOf(const MIPAutoFixParam& request) { return toI32((request.saturation / 100.0 + 1) * 1024); }
-
 Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixParam* request, int32_t chromaStep) {
     if (!areYuvPlanes(image, planes, chromaStep) || !request) return kBadArgument;
     if (!request->saturation) return kOk;
-    const int64_t gain = gainOf(*request);
+    const int32_t gain = saturationGain(request->saturation);
     correctYuv(*image, planes, chromaStep, [&](const Pixel& yuv) {
         const Pixel rgb = saturate(yuvToRgb(yuv), gain);
         return Pixel{{Yuv8::luma(rgb), Yuv8::u(rgb), Yuv8::v(rgb)}};
@@ -103,35 +127,20 @@ Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixPara
 
 namespace effects {
 
-int32_t saturationOf(const Pixel& rgb) {
-    const auto [least, most] = std::minmax({rgb.c[0], rgb.c[1], rgb.c[2]});
-    return (kReciprocals16[least + most] * (most - least) * 255) >> 16;
+int32_t saturationOf(const Pixel& rgb) { return hslSaturation(mostOf(rgb), leastOf(rgb)); }
+
+int32_t saturationGain(int32_t percent) {
+    constexpr int32_t kMost = 1 << 20;  // no colour stays below the strongest one
+    return std::clamp(toI32((percent / 100.0 + 1) * 1024), 0, kMost);
 }
 
-Pixel saturate(const Pixel& rgb, int64_t gain) {
-    const auto [red, green, blue] = rgb.c;
-    const auto [least, most] = std::minmax({red, green, blue});
-    const int32_t lightness = (least + most) / 2, delta = most - least;
-    const auto saturation = static_cast<int32_t>(std::clamp<int64_t>((gain * saturationOf(rgb)) >> 10, 0, 255));
-    if (!saturation) return {{lightness, lightness, lightness}};
-    const int32_t between = red + green + blue - 2 * least - most;
-    const int32_t position = delta ? (kReciprocals16[delta] * between) >> 6 : 0;
-    const bool isDark = lightness <= 128;
-    const int32_t reach = (isDark ? lightness : 511 - 2 * lightness) * saturation;
-    const int32_t shift = isDark ? 8 : 7, middleShift = 25 - shift;
-    const int32_t low = ((lightness << 16) - (reach << shift)) >> 16,
-                  high = ((lightness << 16) + (reach << shift)) >> 16;
-    const int32_t middle = (reach * position + (low << middleShift)) >> middleShift;
+Pixel saturate(const Pixel& rgb, int32_t gain) { return hslSaturated(rgb, gain); }
 
-    const int top = most == red ? 0 : most == green ? 1 : 2;
-    const int first = top == 0 ? 1 : 0, second = top == 2 ? 1 : 2;
-    // Of two equal ones green is the lowest.
-    const bool isFirstLowest = top == 2 ? green != least : rgb.c[first] == least;
-    Pixel result;
-    result.c[top] = high;
-    result.c[first] = isFirstLowest ? low : middle;
-    result.c[second] = isFirstLowest ? middle : low;
-    return result;
+ZEL_WIDE void saturateRow(PixelRow& row, int32_t gain) {
+    for (int32_t i = 0; i < row.count; ++i) {
+        const Pixel rgb = hslSaturated(row.at(i), gain);
+        for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(rgb.c[k]);
+    }
 }
 
 }  // namespace effects
@@ -170,7 +179,7 @@ Result AutoSaturationPara_NV21(const MBITMAP* image, uint8_t* const*, MIPAutoFix
 Result AutoSaturationProcess(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam* request, const uint8_t*) {
     if (!image || !plane || !request) return kBadArgument;
     if (!request->saturation) return kOk;
-    const int64_t gain = gainOf(*request);
+    const int32_t gain = saturationGain(request->saturation);
     correctRgb(withPlane(*image, plane), [&](const Pixel& rgb) { return saturate(rgb, gain); });
     return kOk;
 }

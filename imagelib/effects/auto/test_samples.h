@@ -9,6 +9,29 @@ inline MIPDynamicLightingParam sampleLighting() {
     return param;
 }
 
+// A bit of everything.
+inline MIPAutoFixResult sampleFix(int32_t sharpness) {
+    MIPAutoFixResult fix = {};
+    fix.blue = 20;
+    fix.red = -8;
+    fix.saturation = 30;
+    fix.brightness = 25;
+    fix.whiteLevel = 230;
+    fix.blackLevel = 12;
+    fix.sharpness = sharpness;
+    fix.levelsFlag = 1;
+    fix.redGain = 1200;
+    fix.redOffset = -9000;
+    fix.greenGain = fix.blueGain = 1024;
+    fix.whitePoint = 240;
+    fix.shadowLevel = 60;
+    fix.highlightLevel = 180;
+    fix.blackPoint = 5;
+    fix.shadows = 30;
+    fix.highlights = -20;
+    return fix;
+}
+
 inline std::vector<SampleRecord> autoSamples(effects::Size) {
     return {
         sample(0x1600, MIPChannelStretchParam{{{344, 0, 0, -3435}, {0, 256, 0, 0}, {0, 0, 653, -13055}}}),
@@ -21,6 +44,8 @@ inline std::vector<SampleRecord> autoSamples(effects::Size) {
         sample(0x4B00, MIPWhiteBalanceParam{kWhiteBalanceMeasured, 3550, 11}),
         sample(0x4B00, MIPWhiteBalanceParam{kWhiteBalanceShade, 0, 0}),
         sample(0x4D00, sampleLighting()),
+        sample(0x5400, sampleFix(0)),
+        sample(0x5400, sampleFix(24)),
         sample(0x5700, MIPDenoiseParam{{}, {40, 25, 30}, 40}),
         sample(0x5700, MIPDenoiseParam{{}, {60, 15, 10}, 70}),
     };
