@@ -23,6 +23,20 @@ inline std::vector<SampleRecord> sampleRecords(effects::Size picture = {61, 47})
     return all;
 }
 
+// One effect on its own.
+inline Result create(SampleRecord record, uint32_t color, effects::Size size, MIPHandle* handle) {
+    MIPEffect effect = record.given();
+    const MIPEffectList list = {&effect, 1, 0};
+    const MBITMAP bitmap = {color, size.width, size.height, {}, {}};
+    return MIPCreate(&bitmap, &bitmap, &list, handle);
+}
+inline Result answerTo(const SampleRecord& record, uint32_t color = kColorRgb24) {
+    MIPHandle handle = nullptr;
+    const Result result = create(record, color, {9, 9}, &handle);
+    MIPDestroy(handle);
+    return result;
+}
+
 // The record with other numbers, also extreme ones. Pointers stay or become null, and counts never claim more.
 inline SampleRecord changed(SampleRecord record, std::mt19937& random) {
     const auto isAmong = [](const std::vector<size_t>& places, size_t place) {

@@ -7,15 +7,6 @@ namespace {
 // The handle's seed will be 0: its first numbers are -128, -128, -105, 70, 80, -6, -70 and 40.
 void expectSeedOfZero() { handlesMade = UINT32_MAX; }
 
-MIPHandle handleOf(SampleRecord record, uint32_t color, Size size) {
-    MIPEffect effect = record.given();
-    const MIPEffectList list = {&effect, 1, 0};
-    const MBITMAP bitmap = {color, size.width, size.height, {}, {}};
-    MIPHandle handle = nullptr;
-    EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
-    return handle;
-}
-
 }  // namespace
 
 TEST(Noise, AddsTheNextNumbers) {
@@ -38,7 +29,8 @@ TEST(Noise, AddsTheNextNumbers) {
 
 TEST(Noise, DrawsForEachLineOfAPairAndGoesOn) {
     expectSeedOfZero();
-    MIPHandle const handle = handleOf(sample(0x2600, MIPNoiseParam{10}), kColorNv21, {2, 2});
+    MIPHandle handle = nullptr;
+    ASSERT_EQ(create(sample(0x2600, MIPNoiseParam{10}), kColorNv21, {2, 2}, &handle), kOk);
     uint8_t luma[4] = {100, 100, 100, 100}, pairs[2] = {100, 100};
     const MIPPlanes planes = {{luma, pairs + 1, pairs}, {2, 2, 2}};
     EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kOk);
@@ -56,7 +48,8 @@ TEST(Noise, DrawsForEachLineOfAPairAndGoesOn) {
 TEST(Strokes, HatchAGreyPicture) {
     constexpr int32_t kSize = 240;
     std::vector<uint8_t> picture(size_t{kSize} * kSize, 120);
-    MIPHandle const handle = handleOf({0x4F00}, kColorGray8, {kSize, kSize});
+    MIPHandle handle = nullptr;
+    ASSERT_EQ(create({0x4F00}, kColorGray8, {kSize, kSize}, &handle), kOk);
     const MIPPlanes planes = {{picture.data()}, {kSize}};
     EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kOk);
     MIPDestroy(handle);

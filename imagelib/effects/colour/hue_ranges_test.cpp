@@ -31,14 +31,8 @@ TEST(PartialColour, KeepsWhatIsNearTheChosenOnes) {
 }
 
 TEST(PartialColour, RefusesColoursThatAreNotThere) {
-    for (const int32_t count : {-1, 1}) {
-        SampleRecord record = sample(0x5D00, MIPPartialColorParam{nullptr, count, 0});
-        MIPEffect effect = record.given();
-        const MIPEffectList list = {&effect, 1, 0};
-        const MBITMAP bitmap = {kColorRgb24, 1, 1, {}, {}};
-        MIPHandle handle = nullptr;
-        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kBadArgument) << count;
-    }
+    for (const int32_t count : {-1, 1})
+        EXPECT_EQ(answerTo(sample(0x5D00, MIPPartialColorParam{nullptr, count, 0})), kBadArgument) << count;
 }
 
 TEST(HslColour, ChangesOneRange) {

@@ -43,12 +43,8 @@ TEST(Monochrome, ChangesPixels) {
 // Pure green: its high bits also count as red's low ones.
 TEST(Monochrome, SingleColourReadsNeighbouringBits) {
     uint16_t pixel = 0x07E0;
-    SampleRecord record = sample(0x5800, MIPSingleColorParam{{}, {255, 255, 255}, 0});
-    MIPEffect effect = record.given();
-    const MIPEffectList list = {&effect, 1, 0};
-    const MBITMAP bitmap = {kColorRgb565, 1, 1, {}, {}};
     MIPHandle handle = nullptr;
-    ASSERT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
+    ASSERT_EQ(create(sample(0x5800, MIPSingleColorParam{{}, {255, 255, 255}, 0}), kColorRgb565, {1, 1}, &handle), kOk);
     const MIPPlanes planes = {{reinterpret_cast<uint8_t*>(&pixel)}, {2}};
     EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kOk);
     MIPDestroy(handle);

@@ -2,21 +2,6 @@
 
 using namespace effects;
 
-namespace {
-
-Result create(const SampleRecord& given) {
-    SampleRecord record = given;
-    MIPEffect effect = record.given();
-    const MIPEffectList list = {&effect, 1, 0};
-    const MBITMAP bitmap = {kColorRgb24, 9, 9, {}, {}};
-    MIPHandle handle = nullptr;
-    const Result result = MIPCreate(&bitmap, &bitmap, &list, &handle);
-    MIPDestroy(handle);
-    return result;
-}
-
-}  // namespace
-
 TEST(Patterns, ChangePixelsByTheirPlace) {
     uint8_t tile[] = {128, 255, 0, 28, 228, 128};
     const auto surface = [&](int32_t softness) {
@@ -94,7 +79,7 @@ TEST(Patterns, RefuseWhatIsNoTile) {
         {"a tenth of 9 pixels", good, -10, kOk, kBadArgument},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(create(sample(0x3700, MIPSurfaceParam{c.tile, c.size})), c.surface) << c.why;
-        EXPECT_EQ(create(sample(0x5600, MIPThresholdParam{c.tile, c.size})), c.screen) << c.why;
+        EXPECT_EQ(answerTo(sample(0x3700, MIPSurfaceParam{c.tile, c.size})), c.surface) << c.why;
+        EXPECT_EQ(answerTo(sample(0x5600, MIPThresholdParam{c.tile, c.size})), c.screen) << c.why;
     }
 }

@@ -6,16 +6,6 @@ using namespace effects;
 
 namespace {
 
-Result create(SampleRecord record, uint32_t color = kColorRgb24) {
-    MIPEffect effect = record.given();
-    const MIPEffectList list = {&effect, 1, 0};
-    const MBITMAP bitmap = {color, 4, 4, {}, {}};
-    MIPHandle handle = nullptr;
-    const Result result = MIPCreate(&bitmap, &bitmap, &list, &handle);
-    MIPDestroy(handle);
-    return result;
-}
-
 struct Curves {
     uint8_t output[4][256];
 
@@ -96,12 +86,12 @@ TEST(ToneCurves, LevelsGoOverTheChannelsAndThenOverAll) {
     EXPECT_EQ(changedBy({sample(0x6F00, param)}, {100, 51, 3}), (Color{155, 245, 245}));
     EXPECT_TRUE(output[0][0] == 255 && output[1][49] == 0 && output[1][150] == 200 && output[3][1] == 9);
 
-    EXPECT_EQ(create(sample(0x6F00, param), kColorRgb565), kUnsupported);
+    EXPECT_EQ(answerTo(sample(0x6F00, param), kColorRgb565), kUnsupported);
     param.level[3].inputWhite = 1;
-    EXPECT_EQ(create(sample(0x6F00, param)), kBadArgument) << "too narrow";
+    EXPECT_EQ(answerTo(sample(0x6F00, param)), kBadArgument) << "too narrow";
     param.level[3].inputWhite = 2;
     param.output[2] = nullptr;
-    EXPECT_EQ(create(sample(0x6F00, param)), kBadArgument) << "no room for a copy";
+    EXPECT_EQ(answerTo(sample(0x6F00, param)), kBadArgument) << "no room for a copy";
 }
 
 TEST(ToneCurves, CurvesAreNaturalSplines) {
@@ -113,21 +103,21 @@ TEST(ToneCurves, CurvesAreNaturalSplines) {
                  {{20, 21, 22, 100, 101, 240}, {0, 200, 10, 255, 0, 255}}};
     for (const auto& c : cases) {
         Curves curves;
-        ASSERT_EQ(create(sample(0x7000, curves.param(c.x, c.y))), kOk);
+        ASSERT_EQ(answerTo(sample(0x7000, curves.param(c.x, c.y))), kOk);
         const std::vector<double> expected = splineThrough(c.x, c.y);
         for (int i = 0; i < 256; ++i)
             ASSERT_NEAR(curves.output[1][i], std::clamp(std::trunc(expected[i]), 0.0, 255.0), 1)
                 << c.x.size() << ", " << i;
     }
     Curves curves;
-    ASSERT_EQ(create(sample(0x7000, curves.param({0, 100, 100, 255}, {0, 7, 100, 255}))), kOk);
+    ASSERT_EQ(answerTo(sample(0x7000, curves.param({0, 100, 100, 255}, {0, 7, 100, 255}))), kOk);
     for (int i = 0; i < 256; ++i) ASSERT_NEAR(curves.output[1][i], i, 1) << "the later of two points counts";
 
-    EXPECT_EQ(create(sample(0x7000, curves.param({9}, {9}))), kBadArgument) << "one point";
-    EXPECT_EQ(create(sample(0x7000, curves.param({9, 9}, {9, 20}))), kBadArgument) << "one place";
-    EXPECT_EQ(create(sample(0x7000, curves.param({9, 8}, {9, 20}))), kBadArgument) << "backwards";
+    EXPECT_EQ(answerTo(sample(0x7000, curves.param({9}, {9}))), kBadArgument) << "one point";
+    EXPECT_EQ(answerTo(sample(0x7000, curves.param({9, 9}, {9, 20}))), kBadArgument) << "one place";
+    EXPECT_EQ(answerTo(sample(0x7000, curves.param({9, 8}, {9, 20}))), kBadArgument) << "backwards";
     const std::vector<uint8_t> ends = {0, 255};
     MIPCurveParam param = curves.param(ends, ends);
     param.curve[2].y = nullptr;
-    EXPECT_EQ(create(sample(0x7000, param)), kBadArgument) << "no values";
+    EXPECT_EQ(answerTo(sample(0x7000, param)), kBadArgument) << "no values";
 }
