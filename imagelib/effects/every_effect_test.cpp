@@ -59,15 +59,15 @@ struct Trial {
 
 template <class Visit>
 void forEachTrial(const Visit& visit) {
-    size_t number = 0;
-    for (const SampleRecord& record : sampleRecords()) {
-        ++number;
-        const Effect* const effect = findEffect(allEffects(), record.effect);
-        ASSERT_TRUE(effect) << std::hex << record.effect;
-        if (effect->isMerge) continue;
-        bool runs = false;
-        for (const uint32_t color : kColors)
-            for (const Size size : kSizes) {
+    for (const Size size : kSizes) {
+        size_t number = 0;
+        for (const SampleRecord& record : sampleRecords(size)) {
+            ++number;
+            const Effect* const effect = findEffect(allEffects(), record.effect);
+            ASSERT_TRUE(effect) << std::hex << record.effect;
+            if (effect->isMerge) continue;
+            bool runs = false;
+            for (const uint32_t color : kColors) {
                 Trial trial = {record, number, color, size};
                 MIPHandle const handle = trial.create();
                 if (!handle) continue;
@@ -77,7 +77,8 @@ void forEachTrial(const Visit& visit) {
                                                 << std::dec << ", " << size.width << " x " << size.height);
                 visit(trial);
             }
-        EXPECT_TRUE(runs) << std::hex << record.effect;
+            EXPECT_TRUE(runs) << std::hex << record.effect;
+        }
     }
 }
 
@@ -160,7 +161,7 @@ TEST(EveryEffect, GivesTheSameInBands) {
 }
 
 TEST(EveryEffect, SeesTheSameColoursInBothOrders) {
-    constexpr uint32_t kWeighBytes[] = {0x4E00, 0x4F00, 0x5600};  // whichever colour they are
+    constexpr uint32_t kWeighBytes[] = {0x2200, 0x3F00, 0x4E00, 0x4F00, 0x5300, 0x5600};  // whichever colour they are
     forEachTrial([&](Trial& trial) {
         if (trial.color != kColorRgb24 || std::ranges::count(kWeighBytes, trial.record.effect)) return;
         const auto exchanged = [&](const PaddedBitmap& picture, uint32_t color) {

@@ -50,6 +50,8 @@ constexpr EffectFamily kFamilies[] = {
 
     // geometry
     lensEffects,
+    straightenEffects,
+    kaleidoscopeEffects,
 
     // neighbour
     sharpenEffects,
@@ -57,6 +59,10 @@ constexpr EffectFamily kFamilies[] = {
     localContrastEffects,
     cartoonEffects,
     miniatureEffects,
+    edgeEffects,
+    embossEffects,
+    paintEffects,
+    highlightGlowEffects,
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {

@@ -109,9 +109,9 @@ int32_t anyPlace(std::mt19937& random) {
 }
 
 // What the effect expects, with other numbers in it.
-SampleRecord anyRecord(uint32_t id, std::mt19937& random) {
+SampleRecord anyRecord(uint32_t id, Size picture, std::mt19937& random) {
     std::vector<SampleRecord> fitting;
-    for (const SampleRecord& record : sampleRecords())
+    for (const SampleRecord& record : sampleRecords(picture))
         if (record.effect == id) fitting.push_back(record);
     if (fitting.empty()) fitting.push_back({id, std::vector<uint8_t>(8)});
     return changed(fitting[random() % fitting.size()], random);
@@ -129,7 +129,7 @@ void tryAnything(std::mt19937& random) {
     const MBITMAP weights = {maskColor, maskSize.width, maskSize.height, {}, {}};
     const bool hasPicture = random() % 4, hasMask = random() % 2;
 
-    SampleRecord record = anyRecord(id, random), nextRecord = anyRecord(anyEffect(random), random);
+    SampleRecord record = anyRecord(id, size, random), nextRecord = anyRecord(anyEffect(random), size, random);
     MIPEffect effects[2] = {record.given(), nextRecord.given()};
     if (seldom(random)) effects[0].param = nullptr;
     if (seldom(random)) ++effects[0].paramSize;

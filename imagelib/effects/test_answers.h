@@ -46,7 +46,8 @@ inline void expectAnswers(std::span<const Answers> cases) {
                    {kColorYuvPlanar11, Answers::k444},
                    {kColorYuvPlanar21, Answers::k422},
                    {kColorNv21, Answers::kNv21}};
-    const std::vector<SampleRecord> records = sampleRecords();
+    constexpr effects::Size kPicture = {9, 9};
+    const std::vector<SampleRecord> records = sampleRecords(kPicture);
     for (const Answers& c : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << c.effect);
         const auto found = std::find_if(records.begin(), records.end(),
@@ -56,7 +57,7 @@ inline void expectAnswers(std::span<const Answers> cases) {
         for (const auto& [color, layout] : kColors) {
             MIPEffect effect = record.given();
             const MIPEffectList list = {&effect, 1, 0};
-            const MBITMAP bitmap = {color, 9, 9, {}, {}};
+            const MBITMAP bitmap = {color, kPicture.width, kPicture.height, {}, {}};
             MIPHandle handle = nullptr;
             EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), c.layouts & layout ? kOk : kUnsupported)
                 << "colour " << std::hex << color;

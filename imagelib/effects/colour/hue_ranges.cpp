@@ -10,7 +10,7 @@ namespace {
 
 // --- Partial colour: what is near a chosen colour keeps its own, and all else becomes grey
 
-// Hues from -60 to 299. Among equal channels blue counts as the largest one, and then green.
+// Hues from -60 to 300. Among equal channels blue counts as the largest one, and then green.
 struct Tone {
     int32_t hue, saturation;
 };
@@ -26,12 +26,12 @@ Tone toneOf(const Pixel& rgb) {
 }
 
 struct PartialColorState : EffectState {
-    static constexpr int32_t kFirstHue = -60, kAll = 1024, kGray = INT32_MAX;
+    static constexpr int32_t kFirstHue = -60, kHues = 361, kAll = 1024, kGray = INT32_MAX;
     // What becomes of a hue: it fades by so many 1024ths, or is too far away. So are other saturations.
     struct Rule {
         int32_t leastSaturation = 0, mostSaturation = 0, fading = kGray;
     };
-    std::array<Rule, 360> rules;
+    std::array<Rule, kHues> rules;
 
     int32_t fadingOf(const Pixel& rgb) const {
         const auto [hue, saturation] = toneOf(rgb);
@@ -49,12 +49,12 @@ Result setUpPartialColor(Stage& stage, void* record) {
     const int32_t outer = std::max(tolerance + 10, 11), inner = outer < 20 ? 10 : outer >> 1;
     const auto around = static_cast<int32_t>(std::min<int64_t>(int64_t{255} * outer / 60, 256));
     // The nearest colour counts, and the first one of equals. Distances are not taken round the circle.
-    std::array<int32_t, 360> nearest;
+    std::array<int32_t, PartialColorState::kHues> nearest;
     nearest.fill(INT32_MAX);
     for (int32_t k = 0; k < given.count; ++k) {
         const uint8_t* const color = given.colors + 3 * static_cast<ptrdiff_t>(k);
         const Tone tone = toneOf({{color[0], color[1], color[2]}});
-        for (int32_t i = 0; i < 360; ++i) {
+        for (int32_t i = 0; i < PartialColorState::kHues; ++i) {
             const auto at = static_cast<size_t>(i);
             const int32_t distance = std::abs(i + PartialColorState::kFirstHue - tone.hue);
             if (distance >= nearest[at]) continue;

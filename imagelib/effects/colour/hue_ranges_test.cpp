@@ -3,7 +3,8 @@
 using namespace effects;
 
 TEST(PartialColour, KeepsWhatIsNearTheChosenOnes) {
-    static constexpr uint8_t kRed[] = {255, 0, 0}, kTwo[] = {0, 0, 255, 255, 0, 0}, kDark[] = {128, 0, 0};
+    static constexpr uint8_t kRed[] = {255, 0, 0}, kTwo[] = {0, 0, 255, 255, 0, 0}, kDark[] = {128, 0, 0},
+                             kMagenta[] = {128, 0, 128};
     const auto keep = [](const uint8_t* colors, int32_t count, int32_t tolerance) {
         return sample(0x5D00, MIPPartialColorParam{colors, count, tolerance});
     };
@@ -20,6 +21,7 @@ TEST(PartialColour, KeepsWhatIsNearTheChosenOnes) {
         {"one of two", keep(kTwo, 2, 0), kColorRgb24, {255, 0, 0}, {255, 0, 0}},
         {"nothing chosen", keep(nullptr, 0, 0), kColorRgb24, {255, 0, 0}, {76, 76, 76}},
         {"a saturation of 256", keep(kDark, 1, 0), kColorRgb24, {128, 0, 0}, {128, 0, 0}},
+        {"a hue of 300", keep(kMagenta, 1, 0), kColorRgb24, {64, 0, 64}, {64, 0, 64}},
         // Hue 19 lies 4 degrees beyond the inner 15, and fades by 4 x 68 of 1024 towards 126.
         {"fading", keep(kRed, 1, 40), kColorRgb24, {255, 85, 0}, {221, 96, 34}},
         {"less than no tolerance", keep(kRed, 1, -999), kColorRgb24, {255, 0, 0}, {255, 0, 0}},

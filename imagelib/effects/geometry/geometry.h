@@ -7,5 +7,8 @@ namespace effects {
 
 // Warping, fisheye and magnifier.
 std::span<const Effect> lensEffects();
+// Turns a photo, and enlarges it until no corner is empty.
+std::span<const Effect> straightenEffects();
+std::span<const Effect> kaleidoscopeEffects();
 
 }  // namespace effects

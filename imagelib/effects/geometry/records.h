@@ -10,6 +10,20 @@ struct MIPWarpingParam {  // 0x2500
 };
 static_assert(sizeof(MIPWarpingParam) == 8);
 
+struct MIPStraightenParam {  // 0x4400
+    int32_t angle;           // degrees, -360 to 360. Beyond 90 either way the photo is also mirrored
+    int32_t smooth;          // 0 takes the nearest pixel, all else mixes four
+};
+static_assert(sizeof(MIPStraightenParam) == 8);
+
+struct MIPKaleidoscopeParam {  // 0x5900
+    int32_t angle;             // degrees, of one corner of the triangle that is mirrored
+    int32_t radius;            // from its centre to its corners, which lie in the picture
+    int32_t tone;              // 0: all alike, 1: mirror images are darker, 2: all but the triangle is darker
+    int32_t centerX, centerY;
+};
+static_assert(sizeof(MIPKaleidoscopeParam) == 20);
+
 struct MIPFisheyeParam {  // 0x5A00
     uint32_t strength;    // 0 to 150
 };

@@ -12,4 +12,14 @@ struct WarpingState : EffectState {
     std::unique_ptr<int32_t[]> columns, rows;
 };
 
+struct StraightenState : EffectState {
+    MIPStraightenParam record;
+    struct Term {
+        int64_t x, y;
+    };
+    // A pixel comes from the sum of its column's and its row's term, in 65536ths of a pixel. That can lie a little
+    // outside of the picture.
+    std::unique_ptr<Term[]> columns, rows;
+};
+
 }  // namespace effects

@@ -12,6 +12,13 @@ TEST(Neighbours, TakeTheirLayouts) {
         {0x3500, kAll, true, true, true, false},
         {0x7A00, k420 | kJpeg420 | k422 | kNv21, false, false, false, false},
         {0x5C00, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
+        {0x1C00, kRgb | kGray, true, false, true, false},
+        {0x1D00, kAll, true, true, true, false},
+        {0x1E00, kAll, true, true, true, false},
+        {0x2200, kRgb, true, false, true, false},
+        {0x3F00, kAll, true, false, false, false},
+        {0x5300, kRgb, false, false, false, false},
+        {0x6D00, k24 | k420 | kNv21, false, false, false, false},
     };
     expectAnswers(kCases);
 }

@@ -18,5 +18,12 @@ inline bool isPhotoLayout(const PixelLayout& layout) {
     return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
            layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
 }
+// Fewer specks, and drawings of a photo's edges.
+std::span<const Effect> edgeEffects();
+// Light that falls from the side.
+std::span<const Effect> embossEffects();
+// Brush strokes and washes.
+std::span<const Effect> paintEffects();
+std::span<const Effect> highlightGlowEffects();
 
 }  // namespace effects

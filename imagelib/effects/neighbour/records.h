@@ -52,3 +52,25 @@ struct MIPMiniatureParam {    // 0x5C00
     int32_t x, y;             // the centre
 };
 static_assert(sizeof(MIPMiniatureParam) == 40);
+
+struct MIPSketchParam {  // 0x1E00
+    int32_t threshold;   // 0 to 255: weaker edges are not drawn
+    int32_t isGray;      // 0 darkens the photo along its edges, all else draws them on white
+};
+static_assert(sizeof(MIPSketchParam) == 8);
+
+struct MIPEmbossParam {  // 0x1D00
+    int32_t distance;    // 1 to 255 pixels
+    int32_t isGray;      // 0 keeps the photo's colours
+};
+static_assert(sizeof(MIPEmbossParam) == 8);
+
+struct MIPNewEmbossParam {  // 0x6D00
+    int32_t depth;          // 2 to 16 pixels
+};
+static_assert(sizeof(MIPNewEmbossParam) == 4);
+
+struct MIPOilPaintParam {  // 0x2200
+    int32_t brush;         // 1 to 50 pixels
+};
+static_assert(sizeof(MIPOilPaintParam) == 4);

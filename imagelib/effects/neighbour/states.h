@@ -33,4 +33,17 @@ struct FocusState : EffectState {
     MIPFocusParam record;
 };
 
+struct SketchState : EffectState {
+    MIPSketchParam record;
+    Table tone;  // of an edge, by its strength
+};
+
+struct EmbossState : EffectState {
+    MIPEmbossParam record;
+};
+
+struct OilPaintState : EffectState {
+    MIPOilPaintParam record;
+};
+
 }  // namespace effects

@@ -18,5 +18,19 @@ inline std::vector<SampleRecord> neighbourSamples(effects::Size picture) {
                                          picture.height / 2}),
         sample(0x5C00, MIPMiniatureParam{0, 1, 1, 0, 60, picture.height / 6, picture.height / 4, 6, picture.width / 3,
                                          picture.height / 3}),
+
+        {0x1C00},
+        sample(0x1E00, MIPSketchParam{20, 0}),
+        sample(0x1E00, MIPSketchParam{60, 1}),
+
+        sample(0x1D00, MIPEmbossParam{3, 0}),
+        sample(0x1D00, MIPEmbossParam{11, 1}),
+        sample(0x6D00, MIPNewEmbossParam{2}),
+        sample(0x6D00, MIPNewEmbossParam{16}),
+
+        sample(0x2200, MIPOilPaintParam{4}),
+        sample(0x2200, MIPOilPaintParam{7}),
+        {0x3F00},
+        {0x5300},
     };
 }

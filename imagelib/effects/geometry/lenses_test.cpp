@@ -1,0 +1,53 @@
+#include "imagelib/effects/geometry/test_pictures.h"
+
+using namespace effects;
+
+TEST(Lenses, ShowThesePixels) {
+    // Each pixel holds its own place.
+    constexpr int32_t kSide = 101;
+    const PaddedBitmap source(kColorRgb24, kSide, kSide);
+    for (int32_t y = 0; y < kSide; ++y)
+        for (int32_t x = 0; x < kSide; ++x) {
+            planesAt(source, x, y).plane[0][0] = static_cast<uint8_t>(x);
+            planesAt(source, x, y).plane[0][1] = static_cast<uint8_t>(y);
+        }
+    const SampleRecord inwards = sample(0x2500, MIPWarpingParam{0, 100}),
+                       outwards = sample(0x2500, MIPWarpingParam{1, 200}),
+                       fisheye = sample(0x5A00, MIPFisheyeParam{100}),
+                       magnifier = sample(0x6500, MIPMagnifierParam{50, 50, 20});
+    const struct {
+        const char* why;
+        const SampleRecord& record;
+        int32_t x, y, fromX, fromY;
+    } cases[] = {
+        {"half the radius, over its root of power 0.6", inwards, 75, 50, 88, 50},
+        {"the same upwards", inwards, 50, 25, 50, 12},
+        {"half the radius, to the power of 2.5", outwards, 75, 50, 59, 50},
+        {"beyond the ellipse", outwards, 5, 5, 5, 5},
+        {"576 / 1024 of 25", fisheye, 75, 50, 64, 50},
+        {"the same, rounded down", fisheye, 25, 50, 35, 50},
+        {"a corner", fisheye, 0, 0, 0, 0},
+        {"twofold in the middle", magnifier, 52, 50, 51, 50},
+        {"less outwards", magnifier, 60, 50, 56, 50},
+        {"nearly nothing at the rim", magnifier, 50, 69, 50, 67},
+        {"the rim", magnifier, 70, 50, 70, 50},
+    };
+    for (const auto& c : cases) {
+        const PaddedBitmap result = changedBy(c.record, source);
+        const uint8_t* const pixel = planesAt(result, c.x, c.y).plane[0];
+        EXPECT_EQ(pixel[0], c.fromX) << c.why;
+        EXPECT_EQ(pixel[1], c.fromY) << c.why;
+    }
+}
+
+TEST(Lenses, RefuseMagnifiersOutsideThePicture) {
+    for (const MIPMagnifierParam& record :
+         {MIPMagnifierParam{-1, 0, 5}, {0, -1, 5}, {30, 0, 5}, {0, 20, 5}, {3, 3, -1}}) {
+        const MBITMAP bitmap = {kColorRgb24, 30, 20, {}, {}};
+        SampleRecord given = sample(0x6500, record);
+        MIPEffect effect = given.given();
+        const MIPEffectList list = {&effect, 1, 0};
+        MIPHandle handle;
+        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kBadArgument);
+    }
+}

@@ -1,0 +1,51 @@
+#include "imagelib/effects/neighbour/test_grays.h"
+
+namespace {
+
+// Light that grows by 10 for each column, and by 1 for each row.
+Grays slope(int32_t width, int32_t height) {
+    Grays rows(static_cast<size_t>(height));
+    for (int32_t y = 0; y < height; ++y)
+        for (int32_t x = 0; x < width; ++x) rows[static_cast<size_t>(y)].push_back(10 * x + y);
+    return rows;
+}
+
+}  // namespace
+
+TEST(Emboss, ComparesWithThePixelBelowAndRight) {
+    for (const uint32_t color : {kColorGray8, kColorNv21, kColorYuvPlanar11, kColorRgba32}) {
+        const Grays relief = changedBy(sample(0x1D00, MIPEmbossParam{2, 1}), slope(6, 5), color);
+        EXPECT_NEAR(relief[1][1], 128 - 22, 1);
+        EXPECT_NEAR(relief[1][4], 128 - 12, 1) << "the last column goes on";
+        EXPECT_NEAR(relief[4][5], 128, 1);
+    }
+}
+
+TEST(Emboss, ColoursMoveWithTheirLight) {
+    const PaddedBitmap photo(kColorBgra32, 4, 4);
+    for (int32_t y = 0; y < 4; ++y)
+        for (int32_t x = 0; x < 4; ++x) std::memcpy(planesAt(photo, x, y).plane[0], "\x32\x64\xC8\x07", 4);
+    // The luma of (200, 100, 50) is 124.
+    const PaddedBitmap relief = changedBy(sample(0x1D00, MIPEmbossParam{1, 0}), photo);
+    EXPECT_EQ(std::memcmp(planesAt(relief, 1, 1).plane[0], "\x36\x68\xCC\x07", 4), 0);
+}
+
+TEST(NewEmboss, GivesFlatPicturesItsMiddleTone) {
+    const PaddedBitmap relief =
+        changedBy(sample(0x6D00, MIPNewEmbossParam{2}), pictureOf(Grays(5, {9, 9, 9, 9}), kColorRgb24));
+    // 128 is 91 on the first curve, and that is 112, 126 and 82 on the others.
+    for (int32_t x = 0; x < 4; ++x) EXPECT_EQ(std::memcmp(planesAt(relief, x, x).plane[0], "\x70\x7E\x52", 3), 0);
+}
+
+TEST(NewEmboss, RepeatsItsLastWholeDiagonals) {
+    Grays photo = slope(12, 9);
+    photo[2][3] = photo[4][7] = photo[5][8] = 255;
+    for (const uint32_t color : {kColorRgb24, kColorNv21, kColorYuvPlanar22}) {
+        const Grays relief = changedBy(sample(0x6D00, MIPNewEmbossParam{4}), photo, color);
+        EXPECT_NE(relief[4], relief[3]);
+        for (size_t y = 5; y < 9; ++y) EXPECT_EQ(relief[y], relief[4]);
+        for (const auto& row : relief)
+            for (size_t x = 8; x < 12; ++x) EXPECT_EQ(row[x], row[7]);
+        EXPECT_EQ(changedBy(sample(0x6D00, MIPNewEmbossParam{9}), photo, color), photo) << "no diagonal fits";
+    }
+}

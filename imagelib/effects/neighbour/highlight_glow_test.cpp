@@ -1,0 +1,27 @@
+#include <cmath>
+
+#include "imagelib/effects/neighbour/test_grays.h"
+
+TEST(HighlightGlow, LightensSoftenedLights) {
+    EXPECT_EQ(changedBy({0x5300}, Grays{{192, 192}}, kColorRgb24), (Grays{{255, 255}}));
+    EXPECT_EQ(changedBy({0x5300}, Grays{{129, 129}}, kColorRgb24), (Grays{{142, 142}}));
+    EXPECT_EQ(changedBy({0x5300}, Grays{{128}}, kColorRgb24), Grays{{128}});
+    EXPECT_EQ(changedBy({0x5300}, Grays{{192}}, kColorRgba32), Grays{{192}}) << "24 bits only";
+}
+
+TEST(HighlightGlow, ShowsNoSeams) {
+    constexpr size_t kWidth = 40, kHeight = 150;
+    std::mt19937 random(1);
+    Grays photo(kHeight, std::vector<int32_t>(kWidth)), expected = photo;
+    for (auto& row : photo)
+        for (int32_t& value : row) value = static_cast<int32_t>(random() % 256);
+    for (size_t y = 0; y < kHeight; ++y)
+        for (size_t x = 0; x < kWidth; ++x) {
+            const int32_t own = photo[y][x], above = y ? photo[y - 1][x] : own,
+                          below = y + 1 < kHeight ? photo[y + 1][x] : own;
+            const int32_t left = photo[y][x ? x - 1 : 1], right = photo[y][x + 1 < kWidth ? x + 1 : x - 1];
+            const int32_t soft = (above + below + 2 * own + left + right) / 6;
+            expected[y][x] = soft > 128 ? std::min(soft + 13 * static_cast<int32_t>(std::sqrt(soft - 128)), 255) : own;
+        }
+    EXPECT_EQ(changedBy({0x5300}, photo, kColorRgb24), expected);
+}
