@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/lines.h"
 #include "imagelib/effects/auto/test_flat_picture.h"
 
 namespace {
@@ -103,6 +104,7 @@ TEST(AutoHistograms, CountsWholePhotos) {
     HistogramSet set;
     ASSERT_EQ(MIP_GetHistogramGray(&photo.bitmap, set.all), kOk);
     EXPECT_EQ(countsOf(set.bins[3]), (Counts{{0, 3276800}, {255, 3276800}}));
+    EXPECT_NEAR(effects::tonesOf(photo.bitmap).deviation, 127.5, 0.001);
 }
 
 TEST(AutoHistograms, MakesRecords) {
