@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include "imagelib/bitmap/corrections/corrections.h"
 #include "imagelib/bitmap/corrections/filter.h"
 #include "imagelib/effects/auto/auto.h"

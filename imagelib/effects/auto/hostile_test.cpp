@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstring>
 #include <random>
 
 #include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/lines.h"
 #include "testing/exact_bitmap.h"
 
 namespace {
@@ -75,6 +77,8 @@ TEST(AutoHostile, AnswersToEverything) {
         MIP_GetDLightPara(image, words[2], words[3], curve);
         MdDL_CreateParam(image, words[2], words[3], curve);
 
+        MdBitmapBrightnessAnalysis(image, found, found + 1);
+
         for (const auto step :
              {GetAutoColorBalancePara, GetAutoSaturationPara, GetAutoBrightnessPara, GetAutoSharpPara})
             step(image, plane, &request, nullptr);
@@ -97,5 +101,40 @@ TEST(AutoHostile, AnswersToEverything) {
         const Result fixed = MIP_GetAutoFixPara(image, &request, &result);
         EXPECT_TRUE(fixed == kOk || fixed == kBadArgument || fixed == kUnsupported);
         ASSERT_EQ(picture.bytes(), before) << std::hex << colorId;
+    }
+}
+
+TEST(AutoHostile, LinesAnswerToEverything) {
+    std::mt19937 random(34);
+    const auto anyNumber = [&] {
+        constexpr double kNumbers[] = {0, 1, -1, 0.5, 255, 1e9, -1e300, INFINITY, NAN};
+        return kNumbers[random() % std::size(kNumbers)];
+    };
+    for (int round = 0; round < 2000; ++round) {
+        const uint32_t colorId = round % 2 ? kColorBgr24 : kColorRgb565;
+        const auto width = static_cast<int32_t>(random() % 71);
+        const ExactBitmap above(colorId, width, 1), from(colorId, width, 1), to(colorId, width, 1);
+        for (const ExactBitmap* picture : {&above, &from})
+            for (int32_t i = 0; i < picture->bitmap.pitch[0]; ++i)
+                picture->bitmap.plane[0][i] = static_cast<uint8_t>(random());
+        const std::string before = from.bytes();
+        const uint8_t* const source = from.bitmap.plane[0];
+        uint8_t* const target = to.bitmap.plane[0];
+        const MIPLine line = {colorId, round % 50 ? width : -width};
+        uint32_t bins[256] = {};
+        EXPECT_EQ(MIPGetHistory(&source, &line, &target, 0, bins), kOk);
+        uint8_t table[256] = {7};
+        EXPECT_EQ(s_LinearBri1(&source, &line, &target, 0, table), kOk);
+        if (colorId == kColorBgr24) {
+            int32_t sums[3] = {};
+            EXPECT_EQ(MIPAutoContrastParam(&source, &line, &target, 0, bins), kOk);
+            EXPECT_EQ(MIPColorTemperature(&source, &line, &target, 0, sums, sums + 1, sums + 2), kOk);
+            EXPECT_EQ(MIPAutoLevel(&source, &line, &target, 0, anyNumber(), anyNumber(), anyNumber(), anyNumber(),
+                                   anyNumber(), anyNumber()),
+                      kOk);
+            const uint8_t* const rows[] = {above.bitmap.plane[0], source, above.bitmap.plane[0]};
+            EXPECT_EQ(MIPSharpenProcess(&source, &line, &target, 0, toI32(anyNumber()), rows, anyNumber()), kOk);
+        }
+        ASSERT_EQ(from.bytes(), before);
     }
 }
