@@ -24,5 +24,6 @@ if ((!$#)); then
     # Pictures must not depend on the processor: C++ loops on one, generated code on the other.
     diff build/normal/conversions.txt build/arm/conversions.txt
     diff build/normal/effects.txt build/arm/effects.txt
+    diff build/normal/analyses.txt build/arm/analyses.txt
     ./demo.sh
 fi
