@@ -1,0 +1,109 @@
+// Effects that look at neighbouring pixels, on a photo of 12 megapixels, creation included, on one thread.
+
+#include <libyuv.h>
+#include <vips/vips8>
+
+#include <vector>
+
+#include "bench/measure.h"
+#include "imagelib/effects/mip.h"
+#include "imagelib/pixels/color_id.h"
+
+namespace {
+
+constexpr int kWidth = 4000, kHeight = 3000;
+
+struct Photo {
+    explicit Photo(uint32_t colorId, int bytes)
+        : bitmap{colorId, kWidth, kHeight, {}, {}}, from(size_t{kWidth} * kHeight * bytes), to(from.size()) {
+        for (size_t i = 0; i < from.size(); ++i)
+            from[i] = static_cast<uint8_t>(100 + i / 70 % 90 + i * 7 % 31 + i / 150000 % 50);
+        source = {{from.data()}, {kWidth * bytes}};
+        target = {{to.data()}, {kWidth * bytes}};
+    }
+    template <class Record>
+    void change(uint32_t id, Record record) {
+        MIPEffect effect = {id, &record, sizeof record};
+        const MIPEffectList list = {&effect, 1, 0};
+        MIPHandle handle;
+        if (MIPCreate(&bitmap, &bitmap, &list, &handle) || MIPProcess(handle, &target, &source, nullptr))
+            std::puts("failed");
+        MIPDestroy(handle);
+    }
+
+    MBITMAP bitmap;
+    std::vector<uint8_t> from, to;
+    MIPPlanes source, target;
+};
+
+}  // namespace
+
+int main(int, char** arguments) {
+    if (VIPS_INIT(arguments[0])) return 1;
+    vips_concurrency_set(1);
+    vips_cache_set_max(0);
+    Photo rgb(kColorRgb24, 3), argb(kColorBgra32, 4);
+    std::vector<uint8_t> theirs(argb.from.size());
+
+    const auto convolve = [&] {
+        const auto image =
+            vips::VImage::new_from_memory(rgb.from.data(), rgb.from.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
+        const auto mask = vips::VImage::new_matrixv(3, 3, -1.0, -1.0, -1.0, -1.0, 16.0, -1.0, -1.0, -1.0, -1.0);
+        const auto result = image.conv(mask, vips::VImage::option()->set("precision", VIPS_PRECISION_INTEGER));
+        result.write(
+            vips::VImage::new_from_memory(theirs.data(), rgb.from.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR));
+    };
+    report("sharpen", "vips_conv",
+           bestOf(
+               7, [&] { rgb.change(0x1A00, MIPSharpenParam{50}); }, convolve),
+           0.35);
+
+    std::vector<int32_t> sums(size_t{kWidth} * (kHeight + 1) * 4);
+    for (const int32_t radius : {3, 25, 200}) {
+        const auto blur = [&] {
+            libyuv::ARGBBlur(argb.from.data(), 4 * kWidth, theirs.data(), 4 * kWidth, sums.data(), 4 * kWidth, kWidth,
+                             kHeight, radius);
+        };
+        report("blur, 32-bit, radius " + std::to_string(radius), "libyuv ARGBBlur",
+               bestOf(
+                   7, [&] { argb.change(0x1B00, MIPBlurParam{radius}); }, blur),
+               1.8);
+    }
+
+    // These may not take much longer with a large square.
+    const auto grow = [&](const char* work, const auto& change, int32_t most) {
+        report(work, "radius 3",
+               bestOf(
+                   5, [&] { change(most); }, [&] { change(3); }),
+               2);
+    };
+    grow(
+        "pencil sketch, radius 100", [&](int32_t r) { rgb.change(0x6B00, MIPPencilSketchParam{r}); }, 100);
+    grow(
+        "definition, radius 100",
+        [&](int32_t r) {
+            rgb.change(0x7400, MIPDefinitionParam{r, 0, 50});
+        },
+        100);
+    grow(
+        "cartoon, radius 40",
+        [&](int32_t r) {
+            argb.change(0x3500, MIPCartoonParam{r, 0});
+        },
+        40);
+    const auto miniature = [&](int32_t method, int32_t radius) {
+        rgb.change(0x5C00, MIPMiniatureParam{0, 0, method, 20, 20, 400, 400, radius, kWidth / 2, kHeight / 2});
+    };
+    grow(
+        "miniature, radius 100", [&](int32_t r) { miniature(0, r); }, 100);
+
+    const auto show = [&](const char* work, const auto& change) {
+        report(work, "vips_conv", bestOf(3, change, convolve), kNoLimit);
+    };
+    show("miniature, weighted, radius 10", [&] { miniature(1, 10); });
+    show("definition, softened", [&] { rgb.change(0x7400, MIPDefinitionParam{20, 0, -50}); });
+    show("focus", [&] { rgb.change(0x3100, MIPFocusParam{700, kWidth / 2, kHeight / 2}); });
+    show("ink", [&] { rgb.change(0x2C00, MIPCartoonParam{5, 0}); });
+    show("cartoon, 24-bit", [&] { rgb.change(0x3500, MIPCartoonParam{5, 0}); });
+    vips_shutdown();
+}
