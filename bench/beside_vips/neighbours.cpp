@@ -1,6 +1,7 @@
 // Effects that look at neighbouring pixels, on a photo of 12 megapixels, creation included, on one thread.
 
 #include <libyuv.h>
+#include <malloc.h>
 #include <vips/vips8>
 
 #include <vector>
@@ -29,6 +30,29 @@ struct Photo {
         if (MIPCreate(&bitmap, &bitmap, &list, &handle) || MIPProcess(handle, &target, &source, nullptr))
             std::puts("failed");
         MIPDestroy(handle);
+    }
+
+    // The most that a handle holds between bands of 64 lines.
+    template <class Record>
+    double megabytesInBands(uint32_t id, Record record) {
+        const auto held = [] {
+            const struct mallinfo2 heap = mallinfo2();
+            return static_cast<double>(heap.uordblks + heap.hblkhd) / (1 << 20);
+        };
+        const double before = held();
+        double most = 0;
+        MIPEffect effect = {id, &record, sizeof record};
+        const MIPEffectList list = {&effect, 1, 0};
+        MIPHandle handle;
+        MIPCreate(&bitmap, &bitmap, &list, &handle);
+        for (int top = 0; top < kHeight; top += 64) {
+            __tag_rect rect = {0, top, kWidth, std::min(top + 64, kHeight)};
+            const MIPPlanes band = {{from.data() + size_t(top) * source.pitch[0]}, {source.pitch[0]}};
+            MIPProcess(handle, &target, &band, &rect);
+            most = std::max(most, held() - before);
+        }
+        MIPDestroy(handle);
+        return most;
     }
 
     MBITMAP bitmap;
@@ -96,6 +120,13 @@ int main(int, char** arguments) {
     };
     grow(
         "miniature, radius 100", [&](int32_t r) { miniature(0, r); }, 100);
+
+    const auto keeps = [](const char* work, double megabytes) { report(work, "allowed", {megabytes, 5, "MB"}, 1); };
+    keeps("memory of sharpening in bands", rgb.megabytesInBands(0x1A00, MIPSharpenParam{50}));
+    for (const int32_t method : {0, 1})
+        keeps(method ? "memory of a weighted miniature in bands" : "memory of a miniature in bands",
+              rgb.megabytesInBands(0x5C00,
+                                   MIPMiniatureParam{0, 0, method, 20, 20, 400, 400, 10, kWidth / 2, kHeight / 2}));
 
     const auto show = [&](const char* work, const auto& change) {
         report(work, "vips_conv", bestOf(3, change, convolve), kNoLimit);

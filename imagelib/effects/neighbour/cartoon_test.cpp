@@ -128,13 +128,8 @@ TEST(Cartoon, DrawsPackedYuv) {
             i % 2 ? *planesAt(luma, i / 2 % kSize.width, i / 2 / kSize.width).plane[0] : static_cast<uint8_t>(i);
     for (const uint32_t id : {0x3500, 0x7A00}) {
         const SampleRecord record = sample(id, MIPCartoonParam{3, 0});
-        SampleRecord given = record;
-        MIPEffect effect = given.given();
-        effect.id = 0x3500;
-        const MIPEffectList list = {&effect, 1, 0};
-        const MBITMAP bitmap = {kColorYuv422Code4, kSize.width, kSize.height, {}, {}};
         MIPHandle handle = nullptr;
-        ASSERT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
+        ASSERT_EQ(create({0x3500, record.bytes}, kColorYuv422Code4, kSize, &handle), kOk);
         handle->first.stage.effect = findEffect(allEffects(), id);
         const MIPPlanes from = {{packed.data()}, {2 * kSize.width}}, to = {{drawn.data()}, {2 * kSize.width}};
         EXPECT_EQ(MIPProcess(handle, &to, &from, nullptr), kOk);

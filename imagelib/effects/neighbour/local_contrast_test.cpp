@@ -86,12 +86,6 @@ TEST(LocalContrast, GivesThesePixels) {
 }
 
 TEST(LocalContrast, RefusesNegativeRadii) {
-    const MBITMAP bitmap = {kColorRgb24, 5, 5, {}, {}};
-    for (SampleRecord record :
-         {sample(0x6B00, MIPPencilSketchParam{-1}), sample(0x7400, MIPDefinitionParam{-1, 0, 0})}) {
-        MIPEffect effect = record.given();
-        const MIPEffectList list = {&effect, 1, 0};
-        MIPHandle handle = nullptr;
-        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kBadArgument);
-    }
+    EXPECT_EQ(answerTo(sample(0x6B00, MIPPencilSketchParam{-1})), kBadArgument);
+    EXPECT_EQ(answerTo(sample(0x7400, MIPDefinitionParam{-1, 0, 0})), kBadArgument);
 }

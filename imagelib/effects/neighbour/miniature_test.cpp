@@ -169,13 +169,5 @@ TEST(Miniature, RefusesWhatItCannotDraw) {
         {"large radius, weighted", {0, 0, 1, 0, 0, 1, 1, 125, 0, 0}, kBadArgument},
         {"contrast", {0, 0, 0, -1, 0, 1, 1, 1, 0, 0}, kUnsupported},
     };
-    const MBITMAP bitmap = {kColorRgb24, 5, 5, {}, {}};
-    for (const auto& c : cases) {
-        SampleRecord record = sample(0x5C00, c.param);
-        MIPEffect effect = record.given();
-        const MIPEffectList list = {&effect, 1, 0};
-        MIPHandle handle = nullptr;
-        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), c.expected) << c.why;
-        MIPDestroy(handle);
-    }
+    for (const auto& c : cases) EXPECT_EQ(answerTo(sample(0x5C00, c.param)), c.expected) << c.why;
 }

@@ -5,14 +5,12 @@
 #include "imagelib/effects/test_effects.h"
 
 // What one effect makes of a whole picture.
-inline PaddedBitmap changedBy(SampleRecord record, const PaddedBitmap& source, bool plainly = false) {
+inline PaddedBitmap changedBy(const SampleRecord& record, const PaddedBitmap& source, bool plainly = false) {
     const MBITMAP& bitmap = source.bitmap;
-    MIPEffect effect = record.given();
-    const MIPEffectList list = {&effect, 1, 0};
     MIPHandle handle = nullptr;
     PaddedBitmap result(bitmap.colorId, bitmap.width, bitmap.height, 99);
     effects::handlesMade = 1000;
-    EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
+    EXPECT_EQ(create(record, bitmap.colorId, {bitmap.width, bitmap.height}, &handle), kOk);
     if (!handle) return result;
     const MIPPlanes to = planesAt(result, 0, 0), from = planesAt(source, 0, 0);
     if (plainly) {
