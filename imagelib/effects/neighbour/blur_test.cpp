@@ -43,6 +43,12 @@ TEST(Blur, KeepsBrightness) {
         EXPECT_EQ(blurred(radius), 200) << radius;
 }
 
+TEST(Blur, SmallSquaresLoseALittle) {
+    PaddedBitmap white(kColorRgb24, 5, 5);
+    white.fill(0, 255);
+    EXPECT_EQ(planesAt(changedBy(sample(0x1B00, MIPBlurParam{1}), white), 2, 2).plane[0][0], 254);
+}
+
 TEST(Blur, LargestSquaresAreRight) {
     PaddedBitmap source(kColorGray8, 3, 2);
     source.fill(0, 0);

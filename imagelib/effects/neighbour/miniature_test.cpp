@@ -139,6 +139,26 @@ TEST(Miniature, ChromaFollowsTheColours) {
         }
 }
 
+TEST(Miniature, GivesTheseMeans) {
+    const struct {
+        const char* why;
+        int32_t method, radius;
+        uint8_t around, line, after;
+    } cases[] = {
+        {"a ninth is cut", 0, 1, 255, 255, 254},
+        {"a 1681st is not", 0, 20, 255, 255, 255},
+        {"a quarter of the weights", 1, 4, 0, 255, 63},
+    };
+    for (const auto& c : cases) {
+        PaddedBitmap source(kColorNv21, 21, 21);
+        source.fill(0, c.around);
+        for (int32_t y = 0; y < 21; ++y) *planesAt(source, 10, y).plane[0] = c.line;
+        // The sharp disc lies outside.
+        const MIPMiniatureParam param = {0, 1, c.method, 0, 0, 0, 0, c.radius, -9, -9};
+        EXPECT_EQ(*planesAt(changedBy(sample(0x5C00, param), source), 10, 10).plane[0], c.after) << c.why;
+    }
+}
+
 TEST(Miniature, TurnsTheBand) {
     constexpr Size kSize = {41, 41};
     const PaddedBitmap source(kColorNv21, kSize.width, kSize.height);

@@ -1,6 +1,7 @@
 #include "imagelib/effects/neighbour/sample_rows.h"
 
 #include "imagelib/effects/pixel_drivers.h"
+#include "imagelib/pixels/wide_registers.h"
 
 namespace effects {
 
@@ -20,6 +21,19 @@ void packRow(const PixelLayout& layout, uint8_t* to, const uint8_t* from, const 
     for (int32_t x = left; x < right; ++x, colors += 3)
         pixels.store(pixels.at(to, x),
                      pixels.pack({{colors[0], colors[1], colors[2]}}, pixels.load(pixels.at(from, x))));
+}
+
+// 32-bit pixels, but for one byte, which is that of `from`.
+ZEL_WIDE void copyBeside(size_t byte, uint8_t* __restrict to, const uint8_t* __restrict from,
+                         const uint8_t* __restrict colors, size_t count) {
+    const uint32_t kept = 255u << 8 * byte;
+    for (size_t i = 0; i < count; i += 4) {
+        uint32_t color, before;
+        std::memcpy(&color, colors + i, 4);
+        std::memcpy(&before, from + i, 4);
+        color = (color & ~kept) | (before & kept);
+        std::memcpy(to + i, &color, 4);
+    }
 }
 
 }  // namespace
@@ -57,9 +71,10 @@ void writeColors(const PixelLayout& layout, uint8_t* to, const uint8_t* from, co
         return (bytes == 2 ? packRow<2> : bytes == 3 ? packRow<3> : packRow<4>)(layout, to, from, colors, left, right);
     const size_t before = static_cast<size_t>(left) * static_cast<size_t>(bytes),
                  count = static_cast<size_t>(right - left) * static_cast<size_t>(bytes);
-    std::memcpy(to + before, colors, count);
-    if (bytes != 4) return;
-    for (size_t i = before + alphaByte(layout); i < before + count; i += 4) to[i] = from[i];
+    if (bytes == 4)
+        copyBeside(alphaByte(layout), to + before, from + before, colors, count);
+    else
+        std::memcpy(to + before, colors, count);
 }
 
 Result ChromaRows::begin(int32_t first, int32_t end) {

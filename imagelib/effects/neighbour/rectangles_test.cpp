@@ -1,0 +1,32 @@
+#include "imagelib/effects/neighbour/test_runs.h"
+
+using namespace effects;
+
+// A part of the picture comes out as it does in the whole, as far as the window lets it. Effects that take the part's
+// first column for the picture's edge are not here.
+TEST(Neighbours, RectanglesEqualTheWhole) {
+    constexpr uint32_t kEffects[] = {0x1B00, 0x2C00, 0x3100, 0x3500, 0x5C00, 0x6B00, 0x7400};
+    constexpr Size kSize = {150, 170};
+    int compared = 0;
+    for (const SampleRecord& record : neighbourSamples(kSize))
+        for (const uint32_t color : {kColorRgb24, kColorBgra32, kColorNv21})
+            for (const Rect& part : {Rect{0, 30, 120, 170}, Rect{9, 0, 150, 161}, Rect{3, 5, 149, 169}}) {
+                MIPHandle handle = nullptr;
+                if (!std::ranges::count(kEffects, record.effect) || create(record, color, kSize, &handle)) continue;
+                SCOPED_TRACE(testing::Message() << std::hex << record.effect << ", colour " << color << std::dec
+                                                << ", column " << part.left);
+                const PaddedBitmap source(color, kSize.width, kSize.height), whole = changedBy(record, source),
+                                                                             result(color, kSize.width, kSize.height);
+                const MIPPlanes to = planesAt(result, 0, 0), from = planesAt(source, part.left, part.top);
+                __tag_rect given = part;
+                EXPECT_EQ(MIPProcess(handle, &to, &from, &given), kOk);
+                MIPDestroy(handle);
+                for (int32_t y = given.top; y < given.bottom; ++y, ++compared)
+                    ASSERT_EQ(std::memcmp(planesAt(result, 0, y - given.top).plane[0],
+                                          planesAt(whole, given.left, y).plane[0],
+                                          static_cast<size_t>(source.layout.lineBytes(0, given.right - given.left))),
+                              0)
+                        << "row " << y;
+            }
+    EXPECT_GT(compared, 5000);
+}
