@@ -10,6 +10,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <numbers>
@@ -18,13 +19,18 @@
 #include <vector>
 
 #include "bench/measure.h"
+#include "document/document.h"
 #include "imagelib/bitmap/bitmap.h"
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/pixels/color_id.h"
 #include "imaging/transmerge/transmerge.h"
+#include "platform/text.h"
+#include "testing/folder.h"
 #include "testing/jpeg_oracle.h"
+#include "testing/model_book.h"
 #include "testing/stream.h"
+#include "textengine/textengine.h"
 
 using namespace TRANSMERGE;
 
@@ -47,19 +53,21 @@ void check(bool good, const char* what) {
 
 // The first run finds the functions of shared libraries and makes code; the second one counts.
 template <class Work>
-double instructions(const Work& work) {
+double instructions(int pixels, const Work& work) {
     work();
     std::fill_n(counters, kCounters, 0);
     *counters = 0;
     work();
     const uint64_t count = *counters;
     if (profiles) std::_Exit(0);
-    return static_cast<double>(count) / (kWidth * kHeight);
+    return static_cast<double>(count) / pixels;
 }
 
 template <class Ours, class Theirs>
-void compare(std::string_view work, const char* peer, const Ours& ours, const Theirs& theirs) {
-    if (work.find(wanted) != work.npos) report(work, peer, {instructions(ours), instructions(theirs), "/px"}, kLimit);
+void compare(std::string_view work, const char* peer, const Ours& ours, const Theirs& theirs,
+             int pixels = kWidth * kHeight) {
+    if (work.find(wanted) == work.npos) return;
+    report(work, peer, {instructions(pixels, ours), instructions(pixels, theirs), "/px"}, kLimit);
 }
 
 // --- JPEG
@@ -215,6 +223,49 @@ void compareTransforms(const char* name, double degrees, double scale) {
     pixman_image_unref(destination);
 }
 
+// A page with a background, a title and three photos, all photos of 12 megapixels: from new objects to a JPEG file. The
+// peer decodes them at the same reduction and encodes a page, and draws nothing.
+void compareWholePages() {
+    using namespace ProjectEngine;
+    const auto photo = std::filesystem::canonical("/proc/self/exe").parent_path().parent_path() / "fixtures/photo.jpg";
+    const TestFolder folder;
+    std::filesystem::create_symlink(photo, folder / "bg.jpg");
+    for (int i = 0; i < 3; ++i) std::filesystem::create_symlink(photo, folder / ("photo" + std::to_string(i) + ".jpg"));
+    check(writeProject(folder / "book.zui", modelBookSource(4, 3)).empty(), "writing the project");
+    TextEngine::TextRendererFactory texts{nullptr};
+    const auto context = adopt(PE_CreateContext());
+    context->SetITextRendererFactory(&texts);
+    const auto project = adopt(PE_LoadProject(context, toUtf16(folder / "book.zui").c_str()));
+    check(project, "loading the project");
+    int next = 0;
+    const std::u16string path = toUtf16(folder / "page.jpg");
+    std::ifstream stream(photo, std::ios::binary);
+    const File file{std::istreambuf_iterator<char>(stream), {}};
+
+    for (const int side : {1024, 2400})
+        compare(
+            "page of 3 photos to JPEG, " + std::to_string(side) + " a side", "libjpeg-turbo alone",
+            [&] {
+                const auto page = adopt(project->RetainPage(next++));
+                check(page->Save(side, side, nullptr, kMediumFile, kFormatJpeg, path.c_str(), 90), "saving the page");
+            },
+            [&] {
+                std::vector<uint8_t> pixels(size_t{3} * 4000 * 4);
+                const unsigned background = side == 1024 ? 2 : 1;
+                for (const unsigned divisor : {background, 2 * background, 2 * background, 2 * background}) {
+                    Turbo turbo(file, divisor);
+                    while (turbo.info.output_scanline < turbo.info.output_height) turbo.read(pixels.data());
+                    jpeg_finish_decompress(&turbo.info);
+                }
+                OracleEncoder encoder(side, side, 3, JCS_RGB);
+                jpeg_set_quality(&encoder.info, 90, TRUE);
+                encoder.start();
+                encoder.write(pixels.data(), 0);
+                encoder.finish();
+            },
+            side * side);
+}
+
 }  // namespace
 
 // arm COUNTERS PHOTO [PART OF A ROW'S NAME [profile]]
@@ -234,5 +285,6 @@ int main(int count, char** arguments) {
     compareMerges();
     compareTransforms("bilinear, scaled by 1.3", 0, 1.3);
     compareTransforms("bilinear, turned by 30 degrees", 30, 1);
+    compareWholePages();
     MdUtils_DestroyZMCM();
 }
