@@ -20,13 +20,15 @@ public:
         const uint32_t entry = table.coefficients[m_bits.first32() >> (32 - kLookupBits)];
         if (entry >> 9 == 0) return readValue(entry & 31, entry >> 5 & 15);
         const uint32_t size = readSymbol(table);
+        m_bits.renew();
         return readValue(size, size);
     }
     void readCoefficients() {
         do {
+            if (HuffmanTable::kHasValues && !kWatchEnd && !readWholeCoefficients()) return;
             if (kKeep != Keep::kAll && !kWatchEnd && static_cast<int>(m_index) > m_keep) return skipCoefficients();
             m_bits.fill();
-        } while (readCoefficient() && readCoefficient());
+        } while (readCoefficient() && (HuffmanTable::kHasValues || readCoefficient()));
     }
     bool within() const { return !kWatchEnd || m_bits.at(m_data) <= m_data.end(); }
     // Leaves the data at the next block.
@@ -39,6 +41,29 @@ public:
     }
 
 private:
+    // As long as the table has them, two for each look at the bytes. False at the end of the block.
+    bool readWholeCoefficients() {
+        const int end = kKeep == Keep::kAll ? 64 : m_keep + 1;
+        const auto readOne = [&] {
+            const uint32_t entry = m_ac.values[m_bits.first32() >> (32 - kLookupBits)];
+            if (!entry) return false;
+            m_bits.drop(entry & 255);
+            m_index += entry >> 8 & 255;
+            keep(m_index - 1, static_cast<int32_t>(entry) >> 16);
+            return static_cast<int>(m_index) < end;
+        };
+        while (static_cast<int>(m_index) < end) {
+            m_bits.fill();
+            if (!readOne() || !readOne()) break;
+        }
+        return m_index < 64;
+    }
+    [[gnu::always_inline]] void keep(uint32_t index, int32_t value) {
+        if (kKeep == Keep::kNone || (kKeep == Keep::kSome && static_cast<int>(index) > m_keep)) return;
+        m_last = static_cast<int>(index);
+        m_block[kNaturalOrder[index]] = static_cast<int16_t>(value);
+    }
+
     // Several at once, except where the block may end without saying so.
     void skipCoefficients() {
         do m_bits.fill();
@@ -46,12 +71,23 @@ private:
     }
     [[gnu::always_inline]] bool skipSome() {
         const uint32_t entry = m_ac.skips[m_bits.first32() >> (32 - kSkipBits)];
-        const uint32_t passed = entry >> 5 & 63;
-        if (!entry || m_index + passed > 63) [[unlikely]]
-            return readCoefficient();
-        m_bits.drop(entry & 31);
-        m_index += passed;
-        return !(entry >> 15);
+        // The end of the block counts as 128.
+        if (const uint32_t index = m_index + (entry >> 8); index < 64) [[likely]] {
+            m_index = index;
+            m_bits.drop(entry & 255);
+            return true;
+        }
+        return endSkipping(entry);
+    }
+    bool endSkipping(uint32_t entry) {
+        if (m_index + (entry >> 8 & 127) < 64) {
+            m_bits.drop(entry & 255);
+            return false;
+        }
+        m_bits.renew();
+        const bool goesOn = readCoefficient();
+        m_bits.renew();
+        return goesOn;
     }
     // False at the end of the block. Two of these take 50 bits at most, long codes aside.
     [[gnu::always_inline]] bool readCoefficient() {
@@ -73,13 +109,11 @@ private:
                 return m_index < 64;
             }
             m_index += symbol >> 4;
+            m_bits.renew();
         }
         const int32_t value = readValue(length, size);
         if (!within()) return false;
-        if (kKeep == Keep::kAll || (kKeep == Keep::kSome && static_cast<int>(m_index) <= m_keep)) {
-            m_last = static_cast<int>(m_index);
-            m_block[kNaturalOrder[m_index]] = static_cast<int16_t>(value);
-        }
+        keep(m_index, value);
         return ++m_index < 64;
     }
     // `length` bits, of which the last `size` are the value.

@@ -72,12 +72,12 @@ inline uint64_t bigEndian64(const uint8_t* bytes) {
 }
 
 // The next bits, kept in a register while a block is read.
-struct HeldBits {
+struct LongBits {
     uint64_t next;  // from the top
     uint32_t count;
     const uint8_t* source;
 
-    explicit HeldBits(const EntropyData& data) : next(0), count(0), source(data.data() + data.at() / 8) {
+    explicit LongBits(const EntropyData& data) : next(0), count(0), source(data.data() + data.at() / 8) {
         fill();
         drop(data.at() % 8);
     }
@@ -87,6 +87,7 @@ struct HeldBits {
         source += (63 - count) >> 3;
         count |= 56;
     }
+    void renew() {}
     void drop(uint32_t bits) {
         next <<= bits;
         count -= bits;
@@ -95,25 +96,31 @@ struct HeldBits {
     uint32_t at(const EntropyData& data) const { return static_cast<uint32_t>(source - data.data()) * 8 - count; }
 };
 
-// The same for registers of 32 bits, where two would cost more than a look at the bytes for every code. 25 of the bits
-// are always there: a code that is found with one look, and its value.
-struct FetchedBits {
+// The same for registers of 32 bits, which hold one code and its value: renew() comes before the next one.
+struct ShortBits {
     const uint8_t* bytes;
-    uint32_t next;  // its place, in bits
-    static constexpr uint32_t count = 64;
+    uint32_t place;  // in bits
+    uint32_t next;
+    static constexpr uint32_t count = 32;
 
-    explicit FetchedBits(const EntropyData& data) : bytes(data.data()), next(data.at()) {}
-    void fill() {}
-    void drop(uint32_t bits) { next += bits; }
-    uint32_t first32() const {
-        uint32_t value;
-        std::memcpy(&value, bytes + next / 8, sizeof value);
-        return (std::endian::native == std::endian::little ? __builtin_bswap32(value) : value) << next % 8;
+    explicit ShortBits(const EntropyData& data) : bytes(data.data()), place(data.at()) { renew(); }
+    void fill() { renew(); }
+    // 25 bits or more afterwards.
+    void renew() {
+        uint32_t word;
+        std::memcpy(&word, bytes + place / 8, sizeof word);
+        next = (std::endian::native == std::endian::little ? __builtin_bswap32(word) : word) << place % 8;
     }
-    uint32_t at(const EntropyData&) const { return next; }
+    void drop(uint32_t bits) {
+        next <<= bits;
+        place += bits;
+    }
+    uint32_t first32() const { return next; }
+    uint32_t at(const EntropyData&) const { return place; }
 };
 
-using Bits = std::conditional_t<sizeof(void*) == 8, HeldBits, FetchedBits>;
+inline constexpr bool kHasLongRegisters = sizeof(void*) == 8;
+using Bits = std::conditional_t<kHasLongRegisters, LongBits, ShortBits>;
 
 // JPEG, F.2.2.1: the value in the first `size` bits, 15 at most. Those that begin with 0 are negative.
 inline int32_t extend(uint32_t next, uint32_t size) {

@@ -1,6 +1,7 @@
 #include "imagelib/jpeg/decoder/huffman.h"
 
 #include <cstring>
+#include <iterator>
 
 namespace jpeg {
 
@@ -17,6 +18,16 @@ JpgResult checkHuffmanSpec(const HuffmanSpec& spec, bool dc) {
     for (int i = 0; dc && i < total; ++i)
         if (spec.symbols[i] > 15) return kJpgBadArgument;
     return kJpgOk;
+}
+
+static void addValues(HuffmanTable& table) {
+    for (uint32_t bits = 0; bits < std::size(table.values); ++bits) {
+        const uint32_t entry = table.coefficients[bits];
+        const uint32_t run = entry >> 9, length = entry & 31, size = entry >> 5 & 15;
+        if (run >= HuffmanTable::kOther || length > kLookupBits) continue;
+        const int32_t value = extend(bits << (32 - kLookupBits + length - size), size);
+        table.values[bits] = static_cast<uint32_t>(value) << 16 | (run + 1) << 8 | length;
+    }
 }
 
 void buildHuffmanTable(HuffmanTable& table, const HuffmanSpec& spec, bool dc) {
@@ -41,6 +52,7 @@ void buildHuffmanTable(HuffmanTable& table, const HuffmanSpec& spec, bool dc) {
         }
         table.endOfLength[length] = code << (16 - length);
     }
+    if (HuffmanTable::kHasValues && !dc) addValues(table);
 }
 
 void addSkips(HuffmanTable& table) {
@@ -58,7 +70,8 @@ void addSkips(HuffmanTable& table) {
             else
                 passed += run + 1;
         }
-        table.skips[bits] = static_cast<uint16_t>(passed < 64 ? end << 15 | passed << 5 | used : 0);
+        const bool fits = passed < 64 && used > 0;
+        table.skips[bits] = fits ? static_cast<uint16_t>(end << 15 | passed << 8 | used) : HuffmanTable::kNoSkip;
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/jpeg/decoder/entropy.h"
 #include "imagelib/jpeg/decoder/frame.h"
 #include "imagelib/jpeg/types.h"
 
@@ -17,12 +18,18 @@ struct HuffmanTable {
     static constexpr uint32_t kEndOfBlock = 65;
     uint16_t coefficients[1 << kLookupBits];
 
+    // For registers of 32 bits: the first whole coefficient of AC tables, so that nobody has to take its bits apart.
+    // Bits 0-7 the length of code and value, 8-15 how many coefficients it goes on, 16-31 the value. 0: none fits.
+    static constexpr bool kHasValues = !kHasLongRegisters;
+    uint32_t values[kHasValues ? 1 << kLookupBits : 1];
+
     // The same for the bare symbol: bits 0-7 the length of the code, 8-15 the symbol. 0: a longer code, or none.
     uint16_t symbols[1 << kLookupBits];
 
-    // For those who want no coefficients: how far one gets within the next kSkipBits bits. Bits 0-4 the bits used, 5-10
-    // the coefficients passed, 15 set at the end of the block. 0: not even one fits. Only AC tables of sequential scans
-    // have it.
+    // For those who want no coefficients: how far one gets within the next kSkipBits bits. Bits 0-7 the bits used, 8-14
+    // the coefficients passed, 15 set at the end of the block. kNoSkip: not even one fits. Only AC tables of sequential
+    // scans have it.
+    static constexpr uint16_t kNoSkip = 0xFF00;
     uint16_t skips[1 << kSkipBits];
 
     // Codes of each length, at the top of 16 bits, end below this.

@@ -17,16 +17,19 @@ public:
 
     // 31 bits or more afterwards.
     void fill() { m_bits.fill(); }
-    uint32_t peek(int count) const { return m_bits.first32() >> (32 - count); }
-    uint32_t first32() const { return m_bits.first32(); }
+    uint32_t peek(int count) { return first32() >> (32 - count); }
+    uint32_t first32() {
+        m_bits.renew();
+        return m_bits.first32();
+    }
     void drop(uint32_t count) { m_bits.drop(count); }
     uint32_t read(uint32_t count) {
-        const auto value = m_bits.first32() >> 1 >> (31 - count);
+        const auto value = first32() >> 1 >> (31 - count);
         m_bits.drop(count);
         return value;
     }
     uint32_t bit() {
-        const auto value = m_bits.first32() >> 31;
+        const auto value = first32() >> 31;
         m_bits.drop(1);
         return value;
     }
