@@ -181,9 +181,30 @@ void inverseTo4x4(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTab
     clear(block, std::make_index_sequence<8>());
 }
 
+void reduceTo2x2(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int) {
+    const Words upper = product(block, table, 0), lower = product(block, table, 8);
+    constexpr uint32x2_t kLevel = {kLevelShift << 6, 0};
+    const uint32x2_t sum = vget_low_u32(upper + lower) + kLevel, difference = vget_low_u32(upper - lower) + kLevel;
+    const uint32x2x2_t columns = vtrn_u32(sum, difference);
+    const uint32x2x2_t samples = vtrn_u32(columns.val[0] + columns.val[1], columns.val[0] - columns.val[1]);
+    const int32x4_t all = reinterpret_cast<int32x4_t>(vcombine_u32(samples.val[0], samples.val[1])) >> 17;
+    const uint16x4_t narrowed = vqmovun_s32(all);
+    const uint16x4_t rows = vreinterpret_u16_u8(vqmovn_u16(vcombine_u16(narrowed, narrowed)));
+    const uint16_t upperRow = vget_lane_u16(rows, 0), lowerRow = vget_lane_u16(rows, 1);
+    std::memcpy(to, &upperRow, 2);
+    std::memcpy(to + pitch, &lowerRow, 2);
+    clear(block, std::make_index_sequence<8>());
+}
+
+void reduceTo1x1(uint8_t* to, ptrdiff_t, int16_t* block, const DequantTable& table, int) {
+    const int32_t limit = table.limit[0], value = std::clamp<int32_t>(block[0], -limit, limit);
+    *to = static_cast<uint8_t>(std::clamp((table.factor[0] * value >> 9) + 128, 0, 255));
+    clear(block, std::make_index_sequence<8>());
+}
+
 }  // namespace
 
-const InverseDcts kNeonInverseDcts{{inverseTo8x8, inverseTo4x4, inverseTo2x2, inverseTo1x1}};
+const InverseDcts kNeonInverseDcts{{inverseTo8x8, inverseTo4x4, reduceTo2x2, reduceTo1x1}};
 
 }  // namespace jpeg
 

@@ -11,7 +11,7 @@ namespace jpeg {
 
 extern const InverseDcts kAvx2InverseDcts;
 extern const InverseDcts kNeonInverseDcts;
-// Too small for vectors.
+// AVX2 gains nothing for so small ones.
 void inverseTo2x2(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int last);
 void inverseTo1x1(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int last);
 

@@ -21,9 +21,14 @@ void EntropyData::start(uint64_t position) {
 
 uint64_t EntropyData::position() {
     const uint32_t whole = m_at / 8;
-    m_stuffed += static_cast<uint32_t>(std::count(m_data + m_counted, m_data + whole, uint8_t{0xFF}));
-    m_counted = whole;
+    for (; m_nextStuffed < whole; ++m_stuffed) findStuffed(m_nextStuffed + 1);
     return (static_cast<uint64_t>(m_start) + whole + m_stuffed) * 8 + m_at % 8;
+}
+
+void EntropyData::findStuffed(uint32_t from) {
+    const uint32_t end = m_end / 8;
+    const void* found = from < end ? std::memchr(m_data + from, 0xFF, end - from) : nullptr;
+    m_nextStuffed = found ? static_cast<uint32_t>(static_cast<const uint8_t*>(found) - m_data) : end;
 }
 
 uint8_t EntropyData::nextMarker() {
@@ -38,7 +43,7 @@ void EntropyData::passMarker() {
     m_at = m_end = 0;
     m_closed = m_stopped = false;
     m_start = m_bytes.offset();
-    m_counted = m_stuffed = 0;
+    m_nextStuffed = m_stuffed = 0;
 }
 
 // Drops what was used and appends what follows, up to the next marker.
@@ -48,7 +53,7 @@ bool EntropyData::refill() {
     uint32_t length = m_end / 8 - used;
     std::memmove(m_data, m_data + used, length);
     m_at %= 8;
-    m_counted = m_stuffed = 0;
+    m_stuffed = 0;
     while (length < kRoom && !m_closed) {
         uint32_t count;
         const uint8_t* from = m_bytes.rest(count);
@@ -71,6 +76,7 @@ bool EntropyData::refill() {
             close(code);
     }
     m_end = length * 8;
+    findStuffed(0);
     return m_end - m_at >= kLongestBlock * 8;
 }
 

@@ -51,6 +51,7 @@ private:
     static constexpr uint32_t kRoom = 4096;
 
     bool refill();
+    void findStuffed(uint32_t from);
     void close(int marker);
 
     Bytes m_bytes;
@@ -60,8 +61,8 @@ private:
     bool m_stopped = false;
     uint8_t m_marker = 0;
     uint32_t m_start = 0;        // stream offset of the first byte
-    uint32_t m_counted = 0;      // so many bytes were searched for 0xFF
-    uint32_t m_stuffed = 0;      // and so many found
+    uint32_t m_stuffed = 0;      // zeros behind the bytes that were used
+    uint32_t m_nextStuffed = 0;  // the next 0xFF, or the end of the bytes
     uint8_t m_data[kRoom + 64];  // bits behind the end are read before they are refused
 };
 
