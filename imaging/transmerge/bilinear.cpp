@@ -32,9 +32,60 @@ inline uint8_t mixMixed(uint16_t a, uint16_t b, uint16_t fb) {
     return static_cast<uint8_t>(static_cast<uint16_t>(upper + (lower >> 8)) >> 8);
 }
 
+#ifdef ZEL_NEON
+
+// A pixel of 24 or 32 bits fills half a vector, and two go out together. mixed() makes the next one.
+template <int Bytes, class Mixed>
+void writePixels(uint8_t* out, int32_t count, Mixed mixed) {
+    // The fourth byte of 24 bits is overwritten by the next pixel.
+    for (; count > 2; count -= 2, out += 2 * Bytes) {
+        const uint16x4_t first = mixed(), second = mixed();
+        const uint32x2_t pixels = vreinterpret_u32_u8(vmovn_u16(vcombine_u16(first, second)));
+        vst1_lane_u32(reinterpret_cast<uint32_t*>(out), pixels, 0);
+        vst1_lane_u32(reinterpret_cast<uint32_t*>(out + Bytes), pixels, 1);
+    }
+    for (; count > 0; --count, out += Bytes) {
+        const uint8x8_t pixel = vmovn_u16(vcombine_u16(mixed(), vdup_n_u16(0)));
+        std::memcpy(out, &pixel, Bytes);
+    }
+}
+
+// A column and its neighbour.
+template <int Bytes>
+uint16x4_t mixAcross(uint16x8_t columns, uint16x4_t fx) {
+    const uint16x4_t left = vget_low_u16(columns), rest = vget_high_u16(columns);
+    const uint16x4_t right = Bytes == 4 ? rest : vext_u16(left, rest, 3);
+    return vshrn_n_u32(vmlal_u16(vmlsl_u16(vshll_n_u16(left, 8), left, fx), right, fx), 16);
+}
+
+template <int Bytes>
+void mixPixelsNeon(uint8_t* out, const Run& run, const Reachable& source) {
+    uint32_t u = source.across(run.u), v = source.down(run.v);
+    writePixels<Bytes>(out, run.count, [&] {
+        const uint8_t* const upper =
+            source.first() + ptrdiff_t(v >> kFraction) * source.pitch() + ptrdiff_t(u >> kFraction) * Bytes;
+        // Two pixels of 24 bits are shorter than a vector. What is too much lies between the rows.
+        constexpr int kSpare = 8 - 2 * Bytes;
+        const uint8x8_t a = vld1_u8(upper), b = vld1_u8(upper + source.pitch() - kSpare);
+        const uint8x8_t c = vext_u8(b, b, kSpare);
+        const uint8x8_t fy = vdup_n_u8(static_cast<uint8_t>(weight(v)));
+        const uint16x8_t rows = vmlal_u8(vmlsl_u8(vshll_n_u8(a, 8), a, fy), c, fy);
+        const uint16x4_t fx = vdup_n_u16(static_cast<uint16_t>(weight(u)));
+        u += run.du;
+        v += run.dv;
+        return mixAcross<Bytes>(rows, fx);
+    });
+}
+
+#endif
+
 // All four pixels exist.
 template <int Bytes>
 void mixPixels(uint8_t* out, const Run& run, const Reachable& source) {
+#ifdef ZEL_NEON
+    if constexpr (Bytes > 1)
+        if (source.pitch() > 0) return mixPixelsNeon<Bytes>(out, run, source);
+#endif
     uint32_t u = source.across(run.u), v = source.down(run.v);
     for (int32_t i = 0; i < run.count; ++i, out += Bytes, u += run.du, v += run.dv) {
         const uint8_t* const a =
@@ -93,7 +144,7 @@ public:
 
 private:
     static constexpr int32_t kLeast = 16, kSteepest = 3 * kOne, kChunk = 64;
-    static constexpr int kSpill = 1;  // three values are moved as four
+    static constexpr int kSpill = 2;  // three values are moved as four, and six as eight
 
     void mixRows(const uint8_t* upper, const uint8_t* lower, uint16_t fy) {
         uint16_t* const rows = m_rows.get();
@@ -105,33 +156,17 @@ private:
         for (size_t i = 0; i < count; ++i) out[i] = mixMixed(left[i], right[i], fx);
     }
 
-#ifdef ZEL_NEON
-    // A pixel fills half a vector. The fourth value of 24 bits is overwritten by the next pixel.
-    uint16x4_t mixedColumn(int32_t i) const {
-        const uint16_t* const pixel = &m_rows[m_columns[i]];
-        const uint16x4_t left = vld1_u16(pixel), right = vld1_u16(pixel + Bytes);
-        const uint16x4_t fx = vld1_u16(&m_weights[size_t(i) * Bytes]);
-        return vshrn_n_u32(vmlal_u16(vmlsl_u16(vshll_n_u16(left, 8), left, fx), right, fx), 16);
-    }
-
-    void mixColumnsNeon(uint8_t* out, int32_t count) const {
-        int32_t i = 0;
-        const auto mixTwo = [&] { return vmovn_u16(vcombine_u16(mixedColumn(i), mixedColumn(i + 1))); };
-        for (; i + 2 < count; i += 2, out += 2 * Bytes) {
-            const uint32x2_t pixels = vreinterpret_u32_u8(mixTwo());
-            vst1_lane_u32(reinterpret_cast<uint32_t*>(out), pixels, 0);
-            vst1_lane_u32(reinterpret_cast<uint32_t*>(out + Bytes), pixels, 1);
-        }
-        for (; i < count; ++i, out += Bytes) {
-            const uint8x8_t pixel = vmovn_u16(vcombine_u16(mixedColumn(i), vdup_n_u16(0)));
-            std::memcpy(out, &pixel, Bytes);
-        }
-    }
-#endif
-
     void mixColumns(uint8_t* out, int32_t count) const {
 #ifdef ZEL_NEON
-        if (Bytes > 1) return mixColumnsNeon(out, count);
+        if constexpr (Bytes > 1) {
+            const uint32_t* column = m_columns.get();
+            const uint16_t *const rows = m_rows.get(), *weights = m_weights.get();
+            return writePixels<Bytes>(out, count, [&] {
+                const uint16x4_t fx = vld1_u16(weights);
+                weights += Bytes;
+                return mixAcross<Bytes>(vld1q_u16(rows + *column++), fx);
+            });
+        }
 #endif
         uint16_t left[kChunk * Bytes + 4], right[kChunk * Bytes + 4];
         for (int32_t first = 0; first < count; first += kChunk) {
