@@ -1,8 +1,8 @@
 #include <memory>
 
-#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/brightness.h"
 #include "imagelib/effects/auto/colour_balance.h"
-#include "imagelib/effects/auto/measure.h"
+#include "imagelib/effects/auto/measured.h"
 #include "imagelib/pixels/planes.h"
 #include "platform/platform.h"
 
@@ -10,54 +10,70 @@ using namespace effects;
 
 namespace {
 
-// All steps see the working copy as a bitmap, whatever they take.
-using Measure = Result (*)(const MBITMAP& copy, MIPAutoFixParam& request, int32_t brightness);
-using Correct = Result (*)(const MBITMAP& copy, const MIPAutoFixParam& request);
+// Each measurement sees the photo as the steps before have corrected it.
+enum class Step { Balance, Saturation, Brightness, Contrast };
 
-template <auto Step>
-Result measure(const MBITMAP& copy, MIPAutoFixParam& request, int32_t brightness) {
-    const auto run = [&](auto planes) {
-        if constexpr (requires { Step(&copy, planes, &request, nullptr, brightness); })
-            return Step(&copy, planes, &request, nullptr, brightness);
-        else
-            return Step(&copy, planes, &request, nullptr);
-    };
-    if constexpr (
-        requires { Step(&copy, copy.plane[0], &request, nullptr); } ||
-        requires { Step(&copy, copy.plane[0], &request, nullptr, brightness); })
-        return run(copy.plane[0]);
-    else
-        return run(copy.plane);
-}
-template <auto Step>
-Result correct(const MBITMAP& copy, const MIPAutoFixParam& request) {
-    if constexpr (requires { Step(&copy, copy.plane[0], &request, nullptr); })
-        return Step(&copy, copy.plane[0], &request, nullptr);
-    else
-        return Step(&copy, copy.plane, &request, nullptr);
-}
+// Packed RGB is corrected row by row while it is measured.
+class RgbPhoto {
+public:
+    explicit RgbPhoto(const MBITMAP& image) : m_photo(image) {
+        PixelLayout layout;
+        if (mbf_GetPixInfo(image.colorId, &layout) == kOk) m_photo.corrections.cutSamples(layout);
+    }
+    void measure(Step step, MIPAutoFixParam& request, int32_t brightness) const {
+        switch (step) {
+            case Step::Balance:
+                GetAutoColorBalancePara(&m_photo.bitmap, nullptr, &request, nullptr);
+                break;
+            case Step::Saturation:
+                request.saturation = measureSaturation(m_photo);
+                break;
+            case Step::Brightness:
+                request.brightness = measureBrightness(m_photo);
+                break;
+            case Step::Contrast:
+                const Levels levels = measureContrast(m_photo, brightness);
+                request.whiteLevel = levels.high;
+                request.blackLevel = levels.low;
+        }
+    }
+    void correct(Step step, const MIPAutoFixParam& request) {
+        Corrections& corrections = m_photo.corrections;
+        switch (step) {
+            case Step::Balance:
+                return corrections.balance(request.red, request.green, request.blue);
+            case Step::Saturation:
+                return corrections.saturate(request.saturation);
+            case Step::Brightness:
+                return corrections.lookUp(gammaTable(request.brightness));
+            case Step::Contrast:
+                return corrections.lookUp(tableOf(stretchOf({request.whiteLevel, request.blackLevel})));
+        }
+    }
+    void measureTones(const MIPAutoFixParam& request, MIPAutoFixResult& result) {
+        if (request.levelsFlag) m_photo.corrections.lookUp(measureLevels(m_photo, result));
+        if (request.shadows || request.highlights) measureShadows(m_photo, request, result);
+    }
+    Result measureSharpness(MIPAutoFixParam& request) const {
+        return effects::measureSharpness(m_photo, &request.sharpness);
+    }
 
-struct Steps {
-    Measure balance, saturation, brightness, contrast, sharpness;
-    Correct correctBalance, correctSaturation, correctBrightness, correctContrast;
+private:
+    Photo m_photo;
 };
-constexpr Steps kRgbSteps = {
-    measure<GetAutoColorBalancePara>, measure<GetAutoSaturationPara>, measure<GetAutoBrightnessPara>,
-    measure<GetAutoContrastPara>,     measure<GetAutoSharpPara>,      correct<AutoColorBalanceProcess>,
-    correct<AutoSaturationProcess>,   correct<AutoBrightnessProcess>, correct<AutoContrastProcess>};
-constexpr Steps kPlanarSteps = {measure<AutoColorBalancePara>, measure<AutoSaturationPara>, measure<AutoBriPara>,
-                                measure<AutoContrastPara>,     measure<AutoSharpPara>,      correct<ColorBalanceAdjust>,
-                                correct<SaturationAdjust>,     correct<BrightnessAdjust>,   correct<ContrastAdjust>};
-constexpr Steps kNv21Steps = {
-    measure<AutoColorBalancePara_NV21>, measure<AutoSaturationPara_NV21>, measure<AutoBriPara_NV21>,
-    measure<AutoContrastPara_NV21>,     measure<AutoSharpPara>,           correct<ColorBalanceAdjust_NV21>,
-    correct<SaturationAdjust_NV21>,     correct<BrightnessAdjust_NV21>,   correct<ContrastAdjust_NV21>};
 
-const Steps* stepsFor(uint32_t colorId) {
-    if (colorId == kColorYuvPlanar22) return &kPlanarSteps;
-    if (colorId == kColorNv21) return &kNv21Steps;
-    return isFixableRgb(colorId) ? &kRgbSteps : nullptr;
-}
+struct YuvSteps {
+    decltype(&AutoColorBalancePara) measures[3];
+    decltype(&AutoContrastPara) measureContrast;
+    decltype(&ColorBalanceAdjust) corrections[4];
+};
+constexpr YuvSteps kPlanarSteps = {{AutoColorBalancePara, AutoSaturationPara, AutoBriPara},
+                                   AutoContrastPara,
+                                   {ColorBalanceAdjust, SaturationAdjust, BrightnessAdjust, ContrastAdjust}};
+constexpr YuvSteps kNv21Steps = {
+    {AutoColorBalancePara_NV21, AutoSaturationPara_NV21, AutoBriPara_NV21},
+    AutoContrastPara_NV21,
+    {ColorBalanceAdjust_NV21, SaturationAdjust_NV21, BrightnessAdjust_NV21, ContrastAdjust_NV21}};
 
 struct FreeBlock {
     void operator()(uint8_t* block) const { MMemFree(nullptr, block); }
@@ -89,69 +105,99 @@ Result copyOf(const MBITMAP& image, WorkingCopy& copy) {
     return kOk;
 }
 
+// 4:2:0 has a working copy, which is corrected when somebody looks at it.
+class YuvPhoto {
+public:
+    Result open(const MBITMAP& image, const MIPAutoFixParam& request) {
+        m_steps = image.colorId == kColorNv21 ? &kNv21Steps : &kPlanarSteps;
+        m_copy.bitmap = image;
+        // The balance is measured first, and needs no copy.
+        const bool isCorrected =
+            request.saturationFlag || request.brightnessFlag || request.contrastFlag || request.sharpnessFlag;
+        return isCorrected ? copyOf(image, m_copy) : kOk;
+    }
+    void measure(Step step, MIPAutoFixParam& request, int32_t brightness) {
+        const MBITMAP& copy = look(request);
+        if (step == Step::Contrast)
+            m_steps->measureContrast(&copy, copy.plane, &request, nullptr, brightness);
+        else
+            m_steps->measures[static_cast<int>(step)](&copy, copy.plane, &request, nullptr);
+    }
+    void correct(Step, const MIPAutoFixParam&) { ++m_due; }
+    void measureTones(const MIPAutoFixParam&, MIPAutoFixResult&) {}
+    Result measureSharpness(MIPAutoFixParam& request) {
+        const MBITMAP& copy = look(request);
+        return AutoSharpPara(&copy, copy.plane, &request, nullptr);
+    }
+
+private:
+    const MBITMAP& look(const MIPAutoFixParam& request) {
+        const MBITMAP& copy = m_copy.bitmap;
+        for (; m_done < m_due; ++m_done) m_steps->corrections[m_done](&copy, copy.plane, &request, nullptr);
+        return copy;
+    }
+
+    const YuvSteps* m_steps = nullptr;
+    WorkingCopy m_copy;
+    int m_due = 0, m_done = 0;
+};
+
 // A measured stretch is only partly applied, so that neither end is lost.
 void loosen(MIPAutoFixParam& request) {
     request.blackLevel = toI32(request.blackLevel / 1.5);
     if (request.whiteLevel < 220) request.whiteLevel += 10;
 }
 
+template <class AnyPhoto>
+Result measureAll(AnyPhoto&& photo, MIPAutoFixParam& request, MIPAutoFixResult& result) {
+    result.balanceFlag = request.balanceFlag;
+    result.saturationFlag = request.saturationFlag;
+    result.brightnessFlag = request.brightnessFlag;
+    result.contrastFlag = request.contrastFlag;
+    result.sharpnessFlag = request.sharpnessFlag;
+    result.levelsFlag = request.levelsFlag;
+
+    const auto percent = [](int32_t value) { return std::clamp(value, -100, 100); };
+    if (request.balanceFlag) {
+        photo.measure(Step::Balance, request, 0);
+        dampCast(request);
+    }
+    result.blue = percent(request.blue);
+    result.green = percent(request.green);
+    result.red = percent(request.red);
+    photo.correct(Step::Balance, request);
+
+    if (request.saturationFlag) photo.measure(Step::Saturation, request, 0);
+    result.saturation = percent(request.saturation);
+    photo.correct(Step::Saturation, request);
+
+    if (request.brightnessFlag) photo.measure(Step::Brightness, request, 0);
+    result.brightness = percent(request.brightness);
+    photo.correct(Step::Brightness, request);
+
+    if (request.contrastFlag) {
+        photo.measure(Step::Contrast, request, result.brightness);
+        loosen(request);
+    }
+    result.whiteLevel = std::clamp(request.whiteLevel, 0, 511);
+    result.blackLevel = std::clamp(request.blackLevel, -256, 255);
+    photo.correct(Step::Contrast, request);
+
+    photo.measureTones(request, result);
+    const Result last = request.sharpnessFlag ? photo.measureSharpness(request) : kOk;
+    result.sharpness = std::clamp(request.sharpness, 0, 100);
+    return last;
+}
+
 }  // namespace
 
 Result MIP_GetAutoFixPara(const MBITMAP* image, MIPAutoFixParam* request, MIPAutoFixResult* result) {
     if (!image || !request || !result) return kBadArgument;
-    const Steps* const steps = stepsFor(image->colorId);
-    if (!steps) return kUnsupported;
-    const bool rgb = isFixableRgb(image->colorId);
-    if (!hasPixels(*image) || !image->plane[0] || (!rgb && !(image->plane[1] && image->plane[2]))) return kBadArgument;
-
-    // A correction is only worth its time if a later step looks at the picture.
-    const bool forSharpness = request->sharpnessFlag;
-    const bool forLevels = forSharpness || (rgb && (request->levelsFlag || request->shadows || request->highlights));
-    const bool forContrast = forLevels || request->contrastFlag;
-    const bool forBrightness = forContrast || request->brightnessFlag;
-    const bool forSaturation = forBrightness || request->saturationFlag;
-    WorkingCopy working = {nullptr, *image};
-    if (forSaturation) ZEL_TRY(copyOf(*image, working));
-    const MBITMAP& copy = working.bitmap;
-
-    result->balanceFlag = request->balanceFlag;
-    result->saturationFlag = request->saturationFlag;
-    result->brightnessFlag = request->brightnessFlag;
-    result->contrastFlag = request->contrastFlag;
-    result->sharpnessFlag = request->sharpnessFlag;
-    result->levelsFlag = request->levelsFlag;
-
-    const auto percent = [](int32_t value) { return std::clamp(value, -100, 100); };
-    Result last = kOk;
-    if (request->balanceFlag) {
-        last = steps->balance(copy, *request, 0);
-        dampCast(*request);
-    }
-    result->blue = percent(request->blue);
-    result->green = percent(request->green);
-    result->red = percent(request->red);
-    if (forSaturation) steps->correctBalance(copy, *request);
-
-    if (request->saturationFlag) last = steps->saturation(copy, *request, 0);
-    result->saturation = percent(request->saturation);
-    if (forBrightness) steps->correctSaturation(copy, *request);
-
-    if (request->brightnessFlag) last = steps->brightness(copy, *request, 0);
-    result->brightness = percent(request->brightness);
-    if (forContrast) steps->correctBrightness(copy, *request);
-
-    if (request->contrastFlag) {
-        last = steps->contrast(copy, *request, result->brightness);
-        loosen(*request);
-    }
-    result->whiteLevel = std::clamp(request->whiteLevel, 0, 511);
-    result->blackLevel = std::clamp(request->blackLevel, -256, 255);
-    if (forLevels) steps->correctContrast(copy, *request);
-
-    if (rgb && request->levelsFlag) last = GetAutolevelPara(&copy, copy.plane[0], request, result, nullptr);
-    if (rgb && (request->shadows || request->highlights))
-        last = GetShadowHighlightPara(&copy, copy.plane[0], request, result);
-    if (request->sharpnessFlag) last = steps->sharpness(copy, *request, 0);
-    result->sharpness = std::clamp(request->sharpness, 0, 100);
-    return last;
+    const bool isYuv = image->colorId == kColorYuvPlanar22 || image->colorId == kColorNv21;
+    if (!isYuv && !isFixableRgb(image->colorId)) return kUnsupported;
+    if (!hasPixels(*image) || !image->plane[0] || (isYuv && !(image->plane[1] && image->plane[2]))) return kBadArgument;
+    if (!isYuv) return measureAll(RgbPhoto(*image), *request, *result);
+    YuvPhoto photo;
+    ZEL_TRY(photo.open(*image, *request));
+    return measureAll(photo, *request, *result);
 }

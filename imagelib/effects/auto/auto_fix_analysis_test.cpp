@@ -15,11 +15,11 @@ PaddedBitmap photo(uint32_t colorId) {
         for (int32_t x = 0; x < 71; ++x) {
             uint8_t* const at = picture.bitmap.plane[0] + y * picture.bitmap.pitch[0] + x * step;
             const int light = (x < 20 ? 165 : 10 + x / 2) + *at % 8;
-            at[0] = static_cast<uint8_t>(light - 14);
-            if (step > 1) {
-                at[1] = static_cast<uint8_t>(light);
-                at[2] = static_cast<uint8_t>(light + 9 + y % 3);
-            }
+            const int blue = light - 14, red = light + 9 + y % 3;
+            const int word = (red & 0xF8) << 8 | (light & 0xFC) << 3 | blue >> 3;
+            at[0] = static_cast<uint8_t>(step == 2 ? word : blue);
+            if (step > 1) at[1] = static_cast<uint8_t>(step == 2 ? word >> 8 : light);
+            if (step > 2) at[2] = static_cast<uint8_t>(red);
         }
     for (int p = 1; p < 3 && picture.layout.planes > 1; ++p)
         for (int32_t y = 0; y < 33; ++y)
@@ -92,7 +92,7 @@ MIPAutoFixParam requestOf(int flags) {
 }  // namespace
 
 TEST(AutoFixAnalysis, MeasuresWhatEarlierCorrectionsLeave) {
-    for (const uint32_t colorId : {kColorBgr24, kColorRgba32})
+    for (const uint32_t colorId : {kColorBgr24, kColorRgba32, kColorRgb565})
         for (int flags = 0; flags < 128; ++flags) {
             const PaddedBitmap picture = photo(colorId);
             PaddedBitmap before = photo(colorId), corrected = photo(colorId);

@@ -3,7 +3,7 @@
 
 #include "imagelib/effects/auto/auto.h"
 #include "imagelib/effects/auto/brightness.h"
-#include "imagelib/effects/auto/measure.h"
+#include "imagelib/effects/auto/measured.h"
 
 using namespace effects;
 
@@ -40,6 +40,8 @@ Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixPara
 
 namespace effects {
 
+int32_t measureBrightness(const Photo& photo) { return brightnessFor(countLuma(photo)); }
+
 int32_t limitBrightness(int32_t brightness) { return std::clamp(brightness, -99, 399); }
 
 std::array<uint8_t, 256> gammaTable(int32_t brightness) {
@@ -64,7 +66,7 @@ std::array<uint8_t, 256> chromaTable(int32_t brightness) {
 
 Result GetAutoBrightnessPara_565(const MBITMAP* image, int32_t* brightness) {
     if (!isReadable(image) || !brightness) return kBadArgument;
-    *brightness = brightnessFor(countLuma(*image));
+    *brightness = measureBrightness(*image);
     return kOk;
 }
 
@@ -76,7 +78,7 @@ Result MIP_GetAutoBrightnessPara(const MBITMAP* image, int32_t* brightness) {
 
 Result GetAutoBrightnessPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request, const uint8_t*) {
     if (!image || !plane || !request) return kBadArgument;
-    if (request->brightnessFlag) request->brightness = brightnessFor(countLuma(withPlane(*image, plane)));
+    if (request->brightnessFlag) request->brightness = measureBrightness(withPlane(*image, plane));
     return kOk;
 }
 

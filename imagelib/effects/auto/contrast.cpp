@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "imagelib/effects/auto/auto.h"
-#include "imagelib/effects/auto/measure.h"
+#include "imagelib/effects/auto/measured.h"
 
 using namespace effects;
 
@@ -65,10 +65,14 @@ Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixPara
 
 }  // namespace
 
+Levels effects::measureContrast(const Photo& photo, int32_t brightness) {
+    return levelsFor(countLuma(photo), brightness);
+}
+
 Result GetAutoContrastPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request, const uint8_t*,
                            int32_t brightness) {
     if (!image || !plane || !request) return kBadArgument;
-    store(levelsFor(countLuma(withPlane(*image, plane)), brightness), *request);
+    store(measureContrast(withPlane(*image, plane), brightness), *request);
     return kOk;
 }
 Result AutoContrastPara(const MBITMAP* image, uint8_t* const*, MIPAutoFixParam* request, const uint8_t*,

@@ -26,6 +26,14 @@ private:
     std::optional<int32_t> m_saturation;
 };
 
+// A picture as corrections would leave it. Measuring it needs no copy.
+struct Photo {
+    Photo(const MBITMAP& picture) : bitmap(picture) {}
+
+    MBITMAP bitmap;
+    Corrections corrections;
+};
+
 // The bits of a channel that a layout keeps.
 inline uint8_t keptBits(const PixelLayout& layout, int channel) {
     return static_cast<uint8_t>(0xFF00 >> layout.componentSize[channel]);

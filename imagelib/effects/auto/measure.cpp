@@ -5,6 +5,7 @@
 
 #include "imagelib/effects/auto/auto.h"
 #include "imagelib/pixels/planes.h"
+#include "imagelib/pixels/wide_registers.h"
 
 void Create_ClipTable(uint8_t* table) {
     if (!table) return;
@@ -22,11 +23,17 @@ Bins joined(Bins sum, const Bins& other) {
 
 }  // namespace
 
-Bins countLuma(const MBITMAP& image) {
-    PixelLayout layout;
+ZEL_WIDE void lumaOf(const PixelRow& row, uint8_t* __restrict luma) {
+    for (int32_t i = 0; i < row.count; ++i) luma[i] = static_cast<uint8_t>(luma15(row.at(i)));
+}
+
+Bins countLuma(const Photo& photo) {
     Bins turns[2] = {};
-    if (isFixableRgb(image.colorId) && mbf_GetPixInfo(image.colorId, &layout) == kOk)
-        forEachRgb(layout, image, [&](const Pixel& pixel, int turn) { ++turns[turn][luma15(pixel)]; });
+    forEachRow(photo, [&](const PixelRow& row) {
+        uint8_t luma[PixelRow::kMost];
+        lumaOf(row, luma);
+        forEachInTurn(row.count, [&](int32_t i, int turn) { ++turns[turn][luma[i]]; });
+    });
     return joined(turns[0], turns[1]);
 }
 

@@ -2,8 +2,8 @@
 
 #include <array>
 
+#include "imagelib/effects/auto/corrections.h"
 #include "imagelib/effects/colour/luma.h"
-#include "imagelib/effects/pixel_drivers.h"
 
 // What the measurements share: the pixels of a bitmap one by one, and what a histogram tells.
 namespace effects {
@@ -94,6 +94,29 @@ constexpr bool isFixableRgb(uint32_t colorId) {
            colorId == kColorRgb565 || colorId == kColorBgr565;
 }
 
+// Calls visit(row) with the pieces of a line, corrected. The photo's colour id is one that auto-fix knows.
+template <class Visit>
+void visitLine(const PixelLayout& layout, const Photo& photo, int32_t y, const Visit& visit) {
+    PixelRow row;
+    row.y = y;
+    for (row.x = 0; row.x < photo.bitmap.width; row.x += row.count) {
+        row.count = std::min(photo.bitmap.width - row.x, PixelRow::kMost);
+        splitPixels(
+            layout, row,
+            rowOf(photo.bitmap, 0, y) + static_cast<size_t>(row.x) * static_cast<size_t>(layout.sampleBytes[0]));
+        photo.corrections(row);
+        visit(row);
+    }
+}
+// Of a photo with another colour id nothing is seen.
+template <class Visit>
+void forEachRow(const Photo& photo, const Visit& visit) {
+    PixelLayout layout;
+    if (!isFixableRgb(photo.bitmap.colorId) || mbf_GetPixInfo(photo.bitmap.colorId, &layout)) return;
+    for (int32_t y = 0; y < photo.bitmap.height; ++y) visitLine(layout, photo, y, visit);
+}
+void lumaOf(const PixelRow& row, uint8_t* luma);
+
 // Corrects red, green and blue of every pixel, in place. Colour ids that auto-fix doesn't know stay as they are.
 template <class Correct>
 void correctRgb(const MBITMAP& image, const Correct& correct) {
@@ -165,7 +188,7 @@ void correctYuv(const MBITMAP& image, uint8_t* const* planes, int32_t chromaStep
 using Bins = std::array<uint32_t, 256>;
 
 // The luma of a layout that auto-fix knows; of all others nothing is counted.
-Bins countLuma(const MBITMAP& image);
+Bins countLuma(const Photo& photo);
 // The first plane's bytes.
 Bins countBytes(const MBITMAP& image);
 

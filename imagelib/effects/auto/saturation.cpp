@@ -2,8 +2,7 @@
 
 #include <cmath>
 
-#include "imagelib/effects/auto/auto.h"
-#include "imagelib/effects/auto/measure.h"
+#include "imagelib/effects/auto/measured.h"
 #include "imagelib/pixels/wide_registers.h"
 
 using namespace effects;
@@ -22,30 +21,32 @@ constexpr auto kReciprocals16 = [] {
     return table;
 }();
 
-[[gnu::always_inline]] inline int32_t hslSaturation(int32_t most, int32_t least) {
-    return (kReciprocals16[static_cast<size_t>(least + most)] * (most - least) * 255) >> 16;
+[[gnu::always_inline]] inline int32_t hslSaturation(int32_t delta, int32_t reciprocalOfSum) {
+    return (reciprocalOfSum * delta * 255) >> 16;
 }
 
-// Without branches, for vector code.
-[[gnu::always_inline]] inline Pixel hslSaturated(const Pixel& rgb, int32_t gain) {
+// Without branches and tables, for vector code.
+[[gnu::always_inline]] inline Pixel hslSaturated(const Pixel& rgb, int32_t gain, int32_t reciprocalOfSum,
+                                                 int32_t reciprocalOfDelta) {
     const auto [red, green, blue] = rgb.c;
     const int32_t most = mostOf(rgb), least = leastOf(rgb);
     const int32_t lightness = (least + most) >> 1;
-    const int32_t saturation = std::min((gain * hslSaturation(most, least)) >> 10, 255);
+    const int32_t saturation = std::min((gain * hslSaturation(most - least, reciprocalOfSum)) >> 10, 255);
     // Where the channel between the two others lies.
-    const int32_t position =
-        (kReciprocals16[static_cast<size_t>(most - least)] * (red + green + blue - 2 * least - most)) >> 6;
+    const int32_t position = (reciprocalOfDelta * (red + green + blue - 2 * least - most)) >> 6;
     const bool isDark = lightness <= 128;
     const int32_t reach = (isDark ? lightness : 511 - 2 * lightness) * saturation;
-    const int32_t shift = isDark ? 8 : 7, middleShift = 25 - shift;
-    const int32_t low = ((lightness << 16) - (reach << shift)) >> 16,
-                  high = ((lightness << 16) + (reach << shift)) >> 16;
-    const int32_t middle = (reach * position + (low << middleShift)) >> middleShift;
+    const int32_t centre = lightness << 16, distance = reach * (isDark ? 256 : 128);
+    const int32_t low = (centre - distance) >> 16, high = (centre + distance) >> 16;
+    const int32_t above = reach * position, middle = low + (isDark ? above >> 17 : above >> 18);
     // Of equal channels the first is the highest.
+    const bool isRed = red == most, isGreen = !isRed & (green == most), isBlue = !isRed & !isGreen;
     const auto other = [&](int32_t value) { return value == least ? low : middle; };
-    return {{red == most ? high : other(red), green == most && red != most ? high : other(green),
-             blue == most && red != most && green != most ? high : other(blue)}};
+    return {{isRed ? high : other(red), isGreen ? high : other(green), isBlue ? high : other(blue)}};
 }
+
+int32_t reciprocalOfSum(const Pixel& rgb) { return kReciprocals16[static_cast<size_t>(mostOf(rgb) + leastOf(rgb))]; }
+int32_t reciprocalOfDelta(const Pixel& rgb) { return kReciprocals16[static_cast<size_t>(mostOf(rgb) - leastOf(rgb))]; }
 
 // About half the distance from grey, from the sum of the squared differences: those are looked up in steps of 32, and
 // in steps of 64 where they are large.
@@ -127,45 +128,55 @@ Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixPara
 
 namespace effects {
 
-int32_t saturationOf(const Pixel& rgb) { return hslSaturation(mostOf(rgb), leastOf(rgb)); }
+int32_t saturationOf(const Pixel& rgb) { return hslSaturation(mostOf(rgb) - leastOf(rgb), reciprocalOfSum(rgb)); }
 
 int32_t saturationGain(int32_t percent) {
     constexpr int32_t kMost = 1 << 20;  // no colour stays below the strongest one
     return std::clamp(toI32((percent / 100.0 + 1) * 1024), 0, kMost);
 }
 
-Pixel saturate(const Pixel& rgb, int32_t gain) { return hslSaturated(rgb, gain); }
+Pixel saturate(const Pixel& rgb, int32_t gain) {
+    return hslSaturated(rgb, gain, reciprocalOfSum(rgb), reciprocalOfDelta(rgb));
+}
 
 ZEL_WIDE void saturateRow(PixelRow& row, int32_t gain) {
-    for (int32_t i = 0; i < row.count; ++i) {
-        const Pixel rgb = hslSaturated(row.at(i), gain);
+    int32_t ofSum[PixelRow::kMost], ofDelta[PixelRow::kMost];
+    const int32_t count = row.count;
+    for (int32_t i = 0; i < count; ++i) {
+        ofSum[i] = reciprocalOfSum(row.at(i));
+        ofDelta[i] = reciprocalOfDelta(row.at(i));
+    }
+    for (int32_t i = 0; i < count; ++i) {
+        const Pixel rgb = hslSaturated(row.at(i), gain, ofSum[i], ofDelta[i]);
         for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(rgb.c[k]);
     }
 }
 
 }  // namespace effects
 
-Result GetAutoSaturationPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request, const uint8_t*) {
-    if (!image || !plane || !request) return kBadArgument;
-    request->saturation = 0;
-    const MBITMAP copy = withPlane(*image, plane);
-    const int64_t pixels = int64_t{copy.width} * copy.height;
-    PixelLayout layout;
-    if (!hasPixels(copy) || pixels > kMostPixels || !isFixableRgb(copy.colorId) ||
-        mbf_GetPixInfo(copy.colorId, &layout))
-        return kOk;
+int32_t effects::measureSaturation(const Photo& photo) {
+    const int64_t pixels = int64_t{photo.bitmap.width} * photo.bitmap.height;
+    if (!hasPixels(photo.bitmap) || pixels > kMostPixels) return 0;
     Bins lumas = {}, saturations = {};
     int64_t colors = 0;
     const auto& roots = halfRoots();
-    forEachRgb(layout, copy, [&](const Pixel& rgb, int) {
-        ++lumas[luma15(rgb)];
-        ++saturations[saturationOf(rgb)];
-        colors += roots[squaredDifferences(rgb) >> 5];
+    forEachRow(photo, [&](const PixelRow& row) {
+        for (int32_t i = 0; i < row.count; ++i) {
+            const Pixel rgb = row.at(i);
+            ++lumas[luma15(rgb)];
+            ++saturations[saturationOf(rgb)];
+            colors += roots[squaredDifferences(rgb) >> 5];
+        }
     });
     // Grey on the whole.
-    if ((colors * (kMostPixels / pixels)) >> 20 == 0) return kOk;
+    if ((colors * (kMostPixels / pixels)) >> 20 == 0) return 0;
     const int64_t squares = squaresAround(lumas, sumOf(lumas) / pixels);
-    request->saturation = changeFor(std::sqrt(static_cast<double>(squares / colors)), saturations);
+    return changeFor(std::sqrt(static_cast<double>(squares / colors)), saturations);
+}
+
+Result GetAutoSaturationPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request, const uint8_t*) {
+    if (!image || !plane || !request) return kBadArgument;
+    request->saturation = measureSaturation(withPlane(*image, plane));
     return kOk;
 }
 

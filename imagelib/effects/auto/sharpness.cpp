@@ -1,8 +1,7 @@
 #include <cstdlib>
 #include <new>
 
-#include "imagelib/effects/auto/auto.h"
-#include "imagelib/effects/auto/measure.h"
+#include "imagelib/effects/auto/measured.h"
 
 using namespace effects;
 
@@ -40,21 +39,20 @@ int32_t amountFor(double measure) {
     return amount <= 1 ? 0 : toI32((amount - 1) * 20);
 }
 
-Result measure(const MBITMAP* image, MIPAutoFixParam* request) {
-    if (!isReadable(image) || !request) return kBadArgument;
+// Rows are asked for from the top down, each with its neighbours.
+template <class RowAt>
+Result measure(const MIPSharpnessImage& image, const RowAt& rowAt, int32_t* amount) {
     double strongest = 0;
-    if (image->width >= kBlock && image->height >= kBlock) {
-        const std::unique_ptr<double[]> sums(new (std::nothrow) double[image->width / kBlock]());
+    if (image.width >= kBlock && image.height >= kBlock) {
+        const std::unique_ptr<double[]> sums(new (std::nothrow) double[image.width / kBlock]());
         if (!sums) return kNoMemory;
-        const MIPSharpnessImage size = {image->colorId, image->width, image->height};
-        for (int32_t y = 0; y < image->height / kBlock * kBlock; ++y) {
-            const int32_t below = y + 1 < image->height ? y + 1 : image->height - 2;
-            const uint8_t* const rows[3] = {rowOf(*image, 0, std::abs(y - 1)), rowOf(*image, 0, y),
-                                            rowOf(*image, 0, below)};
-            getSharpness(sums.get(), &size, rows, kBlock, y, &strongest);
+        for (int32_t y = 0; y < image.height / kBlock * kBlock; ++y) {
+            const int32_t below = y + 1 < image.height ? y + 1 : image.height - 2;
+            const uint8_t* const rows[3] = {rowAt(std::abs(y - 1)), rowAt(y), rowAt(below)};
+            getSharpness(sums.get(), &image, rows, kBlock, y, &strongest);
         }
     }
-    request->sharpness = amountFor(strongest);
+    *amount = amountFor(strongest);
     return kOk;
 }
 
@@ -81,12 +79,35 @@ void getSharpness(double* sums, const MIPSharpnessImage* image, const uint8_t* c
     }
 }
 
+Result effects::measureSharpness(const Photo& photo, int32_t* amount) {
+    const MBITMAP& image = photo.bitmap;
+    PixelLayout layout;
+    if (!hasPixels(image) || !isFixableRgb(image.colorId) || mbf_GetPixInfo(image.colorId, &layout)) {
+        *amount = 0;
+        return kOk;
+    }
+    // Luma of the last three rows.
+    const auto width = static_cast<size_t>(image.width);
+    const std::unique_ptr<uint8_t[]> luma(new (std::nothrow) uint8_t[3 * width]);
+    if (!luma) return kNoMemory;
+    int32_t next = 0;
+    const auto rowAt = [&](int32_t y) {
+        for (; next <= y; ++next)
+            visitLine(layout, photo, next,
+                      [&](const PixelRow& row) { lumaOf(row, &luma[next % 3 * width + static_cast<size_t>(row.x)]); });
+        return &luma[y % 3 * width];
+    };
+    return measure({kColorYuvPlanar22, image.width, image.height}, rowAt, amount);
+}
+
 Result GetAutoSharpPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request, const uint8_t*) {
-    if (!image || !plane) return kBadArgument;
-    const MBITMAP copy = withPlane(*image, plane);
-    return measure(&copy, request);
+    if (!image || !plane || !request) return kBadArgument;
+    return measureSharpness(withPlane(*image, plane), &request->sharpness);
 }
 
 Result AutoSharpPara(const MBITMAP* image, uint8_t* const*, MIPAutoFixParam* request, const uint8_t*) {
-    return measure(image, request);
+    if (!isReadable(image) || !request) return kBadArgument;
+    return measure(
+        {image->colorId, image->width, image->height}, [&](int32_t y) { return rowOf(*image, 0, y); },
+        &request->sharpness);
 }

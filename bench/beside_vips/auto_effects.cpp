@@ -1,0 +1,61 @@
+// Effects that apply measured corrections beside libvips, on one thread.
+
+#include <malloc.h>
+#include <vips/vips8>
+
+#include <vector>
+
+#include "bench/measure.h"
+#include "imagelib/effects/auto/test_samples.h"
+#include "imagelib/pixels/color_id.h"
+
+int main(int, char** arguments) {
+    if (VIPS_INIT(arguments[0])) return 1;
+    vips_concurrency_set(1);
+    vips_cache_set_max(0);
+    // Its results shall lie in memory that was in use before, as ours do.
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+
+    constexpr int kWidth = 4000, kHeight = 3000;
+    std::vector<uint8_t> bytes(size_t{kWidth} * kHeight * 3), result(bytes.size());
+    // Sky above, and a textured ground, both noisy.
+    uint32_t noise = 1;
+    for (size_t i = 0; i < bytes.size(); ++i) {
+        noise = noise * 1664525 + 1013904223;
+        const size_t level = i < bytes.size() / 2 ? 130 + i % 3 * 20 : i / 97 % 61 + i / 977 % 130;
+        bytes[i] = static_cast<uint8_t>(level + (noise >> 28));
+    }
+    const auto run = [&](SampleRecord record) {
+        const MBITMAP photo = {kColorRgb24, kWidth, kHeight, {}, {}};
+        MIPEffect effect = record.given();
+        const MIPEffectList list = {&effect, 1, 0};
+        const MIPPlanes from = {{bytes.data()}, {kWidth * 3}}, to = {{result.data()}, {kWidth * 3}};
+        MIPHandle handle = nullptr;
+        MIPCreate(&photo, &photo, &list, &handle);
+        MIPProcess(handle, &to, &from, nullptr);
+        MIPDestroy(handle);
+    };
+    const auto image = vips::VImage::new_from_memory(bytes.data(), bytes.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
+    const auto compute = [](const vips::VImage& changed) {
+        size_t size;
+        g_free(changed.write_to_memory(&size));
+    };
+    std::vector<uint8_t> inverse(768);
+    for (size_t i = 0; i < inverse.size(); ++i) inverse[i] = static_cast<uint8_t>(255 - i / 3);
+    const auto table = vips::VImage::new_from_memory(inverse.data(), inverse.size(), 256, 1, 3, VIPS_FORMAT_UCHAR);
+
+    report("denoise, 12 megapixels", "vips_median, 3 x 3",
+           bestOf(
+               5,
+               [&] {
+                   run(sample(0x5700, MIPDenoiseParam{{}, {40, 40, 40}, 60}));
+               },
+               [&] { compute(image.median(3)); }),
+           0.6);
+    report("auto-fix with all corrections", "vips_maplut",
+           bestOf(
+               7, [&] { run(sample(0x5400, sampleFix(24))); }, [&] { compute(image.maplut(table)); }),
+           10);
+    vips_shutdown();
+}
