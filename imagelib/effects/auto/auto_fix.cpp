@@ -113,8 +113,9 @@ Result setUpAutoFix(Stage& stage, void* given) {
     isRgb(stage.layout) ? setUpColors(*state, record) : setUpYuv(*state, record);
     if (!record.sharpness) return kOk;
     state->sharpness = unsharpFactor(std::clamp(record.sharpness, 0, 100));
-    const size_t planes = isRgb(stage.layout) ? 3 : 1;
-    state->rows.reset(new (std::nothrow) uint8_t[4 * planes * static_cast<size_t>(stage.image.width)]);
+    const uint64_t bytes = 4 * (isRgb(stage.layout) ? 3 : 1) * static_cast<uint64_t>(stage.image.width);
+    if (bytes > PTRDIFF_MAX) return kNoMemory;
+    state->rows.reset(new (std::nothrow) uint8_t[static_cast<size_t>(bytes)]);
     return state->rows ? kOk : kNoMemory;
 }
 

@@ -138,3 +138,48 @@ TEST(AutoHostile, LinesAnswerToEverything) {
         ASSERT_EQ(from.bytes(), before);
     }
 }
+
+TEST(AutoHostile, NoiseAnswersToEverything) {
+    constexpr struct {
+        uint32_t colorId;
+        decltype(&NoiseProfileLocator_RGB) locate;
+    } kLocators[] = {
+        {kColorBgr24, NoiseProfileLocator_RGB},    {kColorRgb24, NoiseProfileLocator_BGR},
+        {kColorBgra32, NoiseProfileLocator_ARGB},  {kColorRgba32, NoiseProfileLocator_BGRA},
+        {kColorRgb565, NoiseProfileLocator_RGB16}, {kColorBgr565, NoiseProfileLocator_BGR16},
+    };
+    std::mt19937 random(35);
+    const auto anyWord = [&] {
+        constexpr int32_t kWords[] = {INT32_MIN, -1, 0, 1, 2, 3, 7, 20, 52, 53, 100, INT32_MAX};
+        return kWords[random() % std::size(kWords)];
+    };
+    for (int round = 0; round < 2000; ++round) {
+        const auto& [colorId, locate] = kLocators[random() % std::size(kLocators)];
+        const auto width = static_cast<int32_t>(random() % 40), height = static_cast<int32_t>(random() % 40);
+        const ExactBitmap picture(random() % 8 ? colorId : kColorIds[random() % std::size(kColorIds)], width, height);
+        const std::string before = picture.bytes();
+        if (picture.bitmap.colorId == colorId) {
+            const int32_t rows = anyWord(), columns = anyWord();
+            MIPNoiseBlock block = {anyWord(), anyWord(), rows, columns};
+            EXPECT_EQ(locate(picture.bitmap.plane[0], height, width, picture.bitmap.pitch[0], &block), kOk);
+            EXPECT_EQ(int64_t{block.bottom} - block.top, std::max(rows, 1));
+            EXPECT_EQ(int64_t{block.right} - block.left, std::max(columns, 1));
+        }
+        MIPDenoiseParam record = {{anyWord(), anyWord(), anyWord()}, {anyWord(), anyWord(), anyWord()}, anyWord()};
+        MIPEffect effect = {0x5700, &record, sizeof record};
+        const MIPEffectList list = {&effect, 1, 0};
+        const MBITMAP photo = {colorId, std::max(anyWord(), 1), std::max(anyWord(), 1), {}, {}};
+        MIPHandle handle = nullptr;
+        ASSERT_EQ(MIPCreate(&photo, &photo, &list, &handle), kOk);
+        __tag_rect region = {};
+        if (GetDenoiseRt(handle, &picture.bitmap, &region) == kOk) {
+            EXPECT_TRUE(region.left >= 0 && region.left <= region.right && region.right <= photo.width);
+            EXPECT_TRUE(region.top >= 0 && region.top <= region.bottom && region.bottom <= photo.height);
+        }
+        MIPDenoiseResult noise = {};
+        DenoiseAnalyse(handle, &picture.bitmap, &noise);
+        EXPECT_EQ(DenoiseUpdate(handle, {{}, anyWord()}), kOk);
+        MIPDestroy(handle);
+        ASSERT_EQ(picture.bytes(), before);
+    }
+}
