@@ -90,7 +90,7 @@ int main(int count, char** arguments) {
                       y = static_cast<int32_t>(i) / across * (kSide + kLabel);
         write(sheet, x + 2, y + 2, record.effect);
         OwnedBitmap colors, planes;
-        require(colors.allocate(kColorRgb24, kSide, kSide) == kOk && planes.allocate(kFullNv21, kSide, kSide) == kOk,
+        require(colors.allocate(kColorBgr24, kSide, kSide) == kOk && planes.allocate(kFullNv21, kSide, kSide) == kOk,
                 "make a picture");
         convert(photo, colors);
         convert(photo, planes);
