@@ -36,7 +36,7 @@ bool run(std::vector<SampleRecord>& records, uint32_t color, std::vector<uint8_t
     MIPHandle handle = nullptr;
     if (MIPCreate(&bitmap, &bitmap, &list, &handle) != kOk) return false;
     const auto planesOf = [&](std::vector<uint8_t>& samples) {
-        if (color != kColorNv21) return MIPPlanes{{samples.data()}, {kWidth * (color == kColorRgb24 ? 3 : 4)}};
+        if (color != kColorNv21) return MIPPlanes{{samples.data()}, {kWidth * (color == kColorBgr24 ? 3 : 4)}};
         uint8_t* const pairs = samples.data() + kWidth * kHeight;
         return MIPPlanes{{samples.data(), pairs + 1, pairs}, {kWidth, kWidth, kWidth}};
     };
@@ -88,25 +88,27 @@ int main(int, char** arguments) {
     const auto named = [&](uint32_t effect) {
         return *std::find_if(others.begin(), others.end(), [&](const auto& record) { return record.effect == effect; });
     };
-    compare("negative", {named(0x1800)}, kColorRgb24, "vips_maplut", lookUp, 0.8);
-    compare("three folded look-ups", {named(0x1800), named(0x4800), named(0x2100)}, kColorRgb24, "vips_maplut", lookUp,
+    compare("negative", {named(0x1800)}, kColorBgr24, "vips_maplut", lookUp, 0.8);
+    compare("three folded look-ups", {named(0x1800), named(0x4800), named(0x2100)}, kColorBgr24, "vips_maplut", lookUp,
             0.8);
-    compare("sepia", {named(0x1900)}, kColorRgb24, "vips_maplut", lookUp, 1.5);
-    compare("vintage with vignette", {named(0x5F00)}, kColorRgb24, "vips_maplut", lookUp, 1.5);
+    compare("sepia", {named(0x1900)}, kColorBgr24, "vips_maplut", lookUp, 1.5);
+    compare("vintage with vignette", {named(0x5F00)}, kColorBgr24, "vips_maplut", lookUp, 1.5);
     compare("sepia, NV21", {named(0x1900)}, kColorNv21, "vips_maplut", lookUp, 3);
     compare("grey, 32 bits", {named(0x1700)}, kColorBgra32, "libyuv ARGBGrayTo", gray, 1.5);
-    compare("exposure", {named(0x7200)}, kColorRgb24, "vips_sRGB2HSV, back", throughHsv, 1);
-    compare("natural saturation", {named(0x7900)}, kColorRgb24, "vips Lab and back", throughLab, 0.5);
+    compare("exposure", {named(0x7200)}, kColorBgr24, "vips_sRGB2HSV, back", throughHsv, 1);
+    compare("natural saturation", {named(0x7900)}, kColorBgr24, "vips Lab and back", throughLab, 0.5);
 
+    // These two have limits of their own.
+    std::erase_if(others, [](const auto& record) { return record.effect == 0x7200 || record.effect == 0x7900; });
     Figures slowest = {0, 1};
     uint32_t slowestEffect = 0;
     for (const SampleRecord& record : others) {
         std::vector<SampleRecord> records = {record};
         bool runs = true;
         const Figures figures = bestOf(
-            3, [&] { runs &= run(records, kColorRgb24, to, from); }, lookUp);
-        if (getenv("ALL")) printf("%x %d %.1f %.2f\n", record.effect, runs, figures.ours, figures.ours / figures.peer);
-        if (!runs || figures.ours / figures.peer < slowest.ours / slowest.peer) continue;
+            5, [&] { runs &= run(records, kColorBgr24, to, from); }, lookUp);
+        if (!runs) std::printf("0x%X did not run\n", record.effect);
+        if (figures.ours / figures.peer < slowest.ours / slowest.peer) continue;
         slowest = figures;
         slowestEffect = record.effect;
     }

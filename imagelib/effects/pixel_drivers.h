@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdlib>
 #include <cstring>
 
 #include "imagelib/effects/effect.h"
@@ -22,7 +23,7 @@ inline int32_t vignetteWeight(int32_t distance) {
     return std::max(512 - ((beyond * beyond) >> 10), 0);
 }
 
-// --- Hue (0 to 359), saturation and value
+// --- Hue (0 to 359), saturation and value. Without branches, so that loops can become vector code.
 struct Hsv {
     int32_t hue, saturation, value;
 };
@@ -35,9 +36,9 @@ inline Hsv toHsv(const Pixel& rgb) {
     const auto [red, green, blue] = rgb.c;
     const int32_t most = mostOf(rgb), delta = most - leastOf(rgb);
     const int32_t reciprocal = kReciprocals[static_cast<size_t>(delta)];
-    const int32_t sixth = most == red     ? (reciprocal * (green - blue)) >> 5
-                          : most == green ? ((reciprocal * (blue - red)) >> 5) + 2048
-                                          : ((reciprocal * (red - green)) >> 5) + 4096;
+    const int32_t nearRed = (reciprocal * (green - blue)) >> 5, nearGreen = ((reciprocal * (blue - red)) >> 5) + 2048,
+                  nearBlue = ((reciprocal * (red - green)) >> 5) + 4096;
+    const int32_t sixth = most == red ? nearRed : most == green ? nearGreen : nearBlue;
     const int32_t hue = (sixth * 60) >> 10;
     return {hue < 0 ? hue + 360 : hue, toByte((delta * kReciprocals[static_cast<size_t>(most)]) >> 7), most};
 }
@@ -45,12 +46,14 @@ inline Pixel fromHsv(const Hsv& hsv) {
     const int32_t v = hsv.value, s = hsv.saturation;
     const int32_t sector = (hsv.hue * 546) >> 15, part = hsv.hue - 60 * sector;
     const int32_t q = (s * part * 546) >> 15;
-    const int32_t p = toByte((v * (255 - s)) >> 8), t = toByte((v * (255 - s + q)) >> 8),
-                  u = toByte((v * (255 - q)) >> 8);
-    const int32_t red = sector == 0 || sector == 5 ? v : sector == 1 ? u : sector == 4 ? t : p;
-    const int32_t green = sector == 1 || sector == 2 ? v : sector == 0 ? t : sector == 3 ? u : p;
-    const int32_t blue = sector == 3 || sector == 4 ? v : sector == 2 ? t : sector == 5 ? u : p;
-    return {{red, green, blue}};
+    const int32_t least = toByte((v * (255 - s)) >> 8);
+    const int32_t middle = toByte((v * (255 - (sector % 2 ? q : s - q))) >> 8);
+    // A channel is largest in the first and in the last of the six sectors, counted from where it rules.
+    const auto channel = [&](int32_t ahead) {
+        const int32_t place = sector + ahead, distance = std::abs(2 * (place < 6 ? place : place - 6) - 5);
+        return distance > 4 ? v : distance > 2 ? middle : least;
+    };
+    return {{channel(0), channel(4), channel(2)}};
 }
 // Moves all channels towards the largest one, or away from it, by so many 65536ths of the way.
 inline Pixel saturated(const Pixel& rgb, int32_t saturation) {

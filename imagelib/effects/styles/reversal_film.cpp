@@ -1,5 +1,6 @@
 #include "imagelib/effects/styles/style.h"
 #include "imagelib/effects/styles/styles.h"
+#include "imagelib/pixels/wide_registers.h"
 
 // Slide film: each channel goes through a curve of the pixel's brightness, colours are strengthened, and warm ones,
 // such as skin, are kept from turning red.
@@ -106,19 +107,32 @@ Result setUp(Stage& stage, void* record) {
     return kOk;
 }
 
+// Both divide without a division, and exactly: 2^20 by a number, and 2^27, rounded up, by another one.
 constexpr auto kInverse = [] {
     std::array<int32_t, 1026> table{};
-    for (int32_t i = 1; i < 1026; ++i) table[static_cast<size_t>(i)] = 1048576 / i;
+    for (int32_t i = 1; i < 1026; ++i) table[static_cast<size_t>(i)] = (1 << 20) / i;
+    return table;
+}();
+constexpr auto kFineInverse = [] {
+    std::array<int32_t, 513> table{};
+    for (int32_t i = 1; i < 513; ++i) table[static_cast<size_t>(i)] = ((1 << 27) + i - 1) / i;
     return table;
 }();
 
 // Only channels above the lightness rise.
-void saturate(Pixel& rgb, int32_t saturation) {
-    const int32_t most = mostOf(rgb), least = leastOf(rgb), sum = most + least, lightness = sum >> 1;
-    const int32_t colorfulness = (most - least) * 1024 / (lightness < 128 ? sum + 1 : 512 - sum);
-    const int32_t rest = colorfulness + saturation > 1023 ? colorfulness : 1024 - saturation;
-    const int32_t factor = kInverse[static_cast<size_t>(rest + 1)] - 1024;
-    for (int32_t& value : rgb.c) value = std::max(toByte(value + (((value - lightness) * factor) >> 10)), value);
+ZEL_WIDE void saturate(PixelRow& row, int32_t saturation) {
+    for (int32_t i = 0; i < row.count; ++i) {
+        const Pixel rgb = row.at(i);
+        const int32_t most = mostOf(rgb), least = leastOf(rgb), sum = most + least, lightness = sum >> 1;
+        const int32_t room = sum < 256 ? sum + 1 : 512 - sum;
+        const int32_t colorfulness = ((most - least) * kFineInverse[static_cast<size_t>(room)]) >> 17;
+        const int32_t rest = colorfulness + saturation > 1023 ? colorfulness : 1024 - saturation;
+        const int32_t factor = kInverse[static_cast<size_t>(rest + 1)] - 1024;
+        for (int k = 0; k < 3; ++k) {
+            const int32_t value = rgb.c[k], risen = toByte(value + (((value - lightness) * factor) >> 10));
+            row.c[k][i] = static_cast<uint8_t>(risen > value ? risen : value);
+        }
+    }
 }
 
 void keepWarm(const WarmColors& colors, const Pixel& source, Pixel& rgb) {
@@ -139,13 +153,21 @@ void keepWarm(const WarmColors& colors, const Pixel& source, Pixel& rgb) {
 
 Result expose(Stage& stage, const Band& band) {
     const auto& state = static_cast<const ReversalFilmState&>(*stage.state);
-    return changeEachColor(stage.layout, band, [&](Pixel& rgb, int32_t, int32_t) {
-        const Pixel source = rgb;
-        const auto brightness = static_cast<size_t>((111 * rgb.c[0] + 606 * rgb.c[1] + 307 * rgb.c[2]) >> 10);
-        const Table& tones = state.tones[brightness];
-        for (int32_t& value : rgb.c) value = tones[static_cast<size_t>(value)];
-        if (state.saturation) saturate(rgb, state.saturation);
-        if (state.warmColors) keepWarm(*state.warmColors, source, rgb);
+    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
+        uint8_t source[3][PixelRow::kMost];
+        std::memcpy(source, row.c, sizeof source);
+        for (int32_t i = 0; i < row.count; ++i) {
+            const auto [red, green, blue] = row.at(i).c;
+            const Table& tones = state.tones[static_cast<size_t>((111 * red + 606 * green + 307 * blue) >> 10)];
+            for (auto& channel : row.c) channel[i] = tones[channel[i]];
+        }
+        if (state.saturation) saturate(row, state.saturation);
+        if (!state.warmColors) return;
+        for (int32_t i = 0; i < row.count; ++i) {
+            Pixel rgb = row.at(i);
+            keepWarm(*state.warmColors, {{source[0][i], source[1][i], source[2][i]}}, rgb);
+            for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(rgb.c[k]);
+        }
     });
 }
 
