@@ -116,7 +116,7 @@ TEST(EveryEffect, HasASampleRecord) {
 }
 
 TEST(EveryEffect, WritesEverySampleAndNothingElse) {
-    constexpr uint32_t kMovePixels[] = {0x2500, 0x4400};  // with their alpha
+    constexpr uint32_t kMovePixels[] = {0x2500, 0x2A00, 0x4400};  // with their alpha
     forEachTrial([&](Trial& trial) {
         const SampleRecord before = trial.record;
         const PaddedBitmap source = trial.picture(1);

@@ -52,6 +52,10 @@ constexpr EffectFamily kFamilies[] = {
     lensEffects,
     straightenEffects,
     kaleidoscopeEffects,
+    mosaicEffects,
+    mirrorEffects,
+    jitterEffects,
+    posterEffects,
 
     // neighbour
     sharpenEffects,

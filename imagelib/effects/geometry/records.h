@@ -34,3 +34,19 @@ struct MIPMagnifierParam {     // 0x6500
     int32_t radius;            // 0 or more
 };
 static_assert(sizeof(MIPMagnifierParam) == 12);
+
+struct MIPMosaicParam {  // 0x4200, and 0x7B00, which takes the first pixel of each block
+    int32_t size;        // of a block: 1 or more
+};
+static_assert(sizeof(MIPMosaicParam) == 4);
+
+struct MIPJitterParam {  // 0x5200
+    int32_t rows;        // 1 to 20: how far pixels slip
+};
+static_assert(sizeof(MIPJitterParam) == 4);
+
+struct MIPPosterParam {  // 0x6600
+    uint32_t scheme;     // of colours: 0 to 4
+    uint32_t threshold;  // lighter pixels have a colour, all others are black
+};
+static_assert(sizeof(MIPPosterParam) == 8);

@@ -22,4 +22,8 @@ struct StraightenState : EffectState {
     std::unique_ptr<Term[]> columns, rows;
 };
 
+struct MosaicState : EffectState {
+    MIPMosaicParam record;
+};
+
 }  // namespace effects

@@ -19,5 +19,13 @@ inline std::vector<SampleRecord> geometrySamples(effects::Size image) {
         sample(0x5A00, MIPFisheyeParam{80}),
         sample(0x5A00, MIPFisheyeParam{150}),
         sample(0x6500, MIPMagnifierParam{image.width / 3, image.height / 2, shorter / 3}),
+
+        sample(0x4200, MIPMosaicParam{8}),
+        sample(0x4200, MIPMosaicParam{7}),
+        sample(0x7B00, MIPMosaicParam{9}),
+        {0x2A00},
+        sample(0x5200, MIPJitterParam{12}),
+        sample(0x6600, MIPPosterParam{0, 100}),
+        sample(0x6600, MIPPosterParam{3, 60}),
     };
 }

@@ -69,6 +69,8 @@ TEST(MovedPixels, WindowsHoldAllThatIsRead) {
         {sample(0x4400, MIPStraightenParam{80, 0}), 300, 400},
         {sample(0x4400, MIPStraightenParam{80, 1}), 61, 47},
         {sample(0x4400, MIPStraightenParam{135, 1}), 400, 300},
+        {sample(0x4200, MIPMosaicParam{7}), 61, 147},
+        {sample(0x7B00, MIPMosaicParam{9}), 61, 147},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << c.record.effect << std::dec << ", " << c.width);
