@@ -30,10 +30,8 @@ TEST(Mirror, PartsMustHaveWhatTheyMirror) {
         {{4, 0, 8, 4}, kBadArgument}, {{2, 0, 8, 4}, kBadArgument},
     };
     for (const auto& c : cases) {
-        MIPEffect effect = {0x2A00, nullptr, 0};
-        const MIPEffectList list = {&effect, 1, 0};
         MIPHandle handle = nullptr;
-        ASSERT_EQ(MIPCreate(&picture.bitmap, &picture.bitmap, &list, &handle), kOk);
+        ASSERT_EQ(create({0x2A00}, kColorNv21, {8, 4}, &handle), kOk);
         const MIPPlanes planes = planesAt(picture, c.part.left, c.part.top);
         Rect part = c.part;
         EXPECT_EQ(MIPProcess(handle, &planes, &planes, &part), c.expected) << c.part.left << " to " << c.part.right;

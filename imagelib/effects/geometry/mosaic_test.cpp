@@ -58,11 +58,7 @@ TEST(Mosaic, TakesAnySize) {
     for (const int32_t size : {10, 5000, INT32_MAX})
         EXPECT_TRUE(changedBy(sample(0x4200, MIPMosaicParam{size}), flat) == flat) << size;
 
-    SampleRecord record = sample(0x4200, MIPMosaicParam{0});
-    MIPEffect effect = record.given();
-    const MIPEffectList list = {&effect, 1, 0};
-    MIPHandle handle = nullptr;
-    EXPECT_EQ(MIPCreate(&source.bitmap, &source.bitmap, &list, &handle), kBadArgument);
+    EXPECT_EQ(answerTo(sample(0x4200, MIPMosaicParam{0})), kBadArgument);
 }
 
 TEST(BlockMosaic, RepeatsTheFirstPixelOfEachBlock) {

@@ -26,11 +26,8 @@ TEST(Poster, ShowsLightPixelsInFourColours) {
 
 TEST(Poster, NeedsTheWholePhoto) {
     const PaddedBitmap photo(kColorRgb24, 8, 6);
-    SampleRecord record = sample(0x6600, MIPPosterParam{9, 0});
-    MIPEffect effect = record.given();
-    const MIPEffectList list = {&effect, 1, 0};
     MIPHandle handle = nullptr;
-    ASSERT_EQ(MIPCreate(&photo.bitmap, &photo.bitmap, &list, &handle), kOk);
+    ASSERT_EQ(create(sample(0x6600, MIPPosterParam{9, 0}), kColorRgb24, {8, 6}, &handle), kOk);
     const MIPPlanes planes = planesAt(photo, 0, 0);
     for (const effects::Rect part : {effects::Rect{0, 0, 8, 5}, {0, 0, 7, 6}, {1, 0, 8, 6}, {0, 1, 8, 6}}) {
         effects::Rect given = part;

@@ -41,7 +41,10 @@ struct ThreeRows {
 // --- Specks: a sample becomes the mean of its neighbours, but for those at edges
 
 ZEL_WIDE void despeckleRow(uint8_t* __restrict to, ThreeRows rows, int32_t count) {
-    for (int32_t i = 0; i < count; ++i) to[i] = rows.slope(i) < 64 ? rows.meanOfOthers(i) : rows.here[i];
+    for (int32_t i = 0; i < count; ++i) {
+        const uint8_t mean = rows.meanOfOthers(i), own = rows.here[i];
+        to[i] = rows.slope(i) < 64 ? mean : own;
+    }
 }
 
 Result despeckle(Stage& stage, const Band& band) {
