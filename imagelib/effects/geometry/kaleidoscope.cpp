@@ -221,24 +221,19 @@ struct Among {
         first = first < 0 ? 0 : std::max(size - 2, 0);
         part = 0;
     }
-    int32_t next() const { return first + (part != 0); }
 };
 
-Result show(Stage& stage, const Band& band) {
-    const MIPKaleidoscopeParam& param = static_cast<const KaleidoscopeState&>(*stage.state).record;
-    const Triangle triangle(param);
-    Strip strip(param.radius);
-    ZEL_TRY(strip.fill(stage, band, triangle));
-
+template <int Samples>
+void showStrip(const Stage& stage, const Band& band, const Triangle& triangle, const Strip& strip) {
+    const int32_t tone = static_cast<const KaleidoscopeState&>(*stage.state).record.tone;
     // Where a pixel lies along a side of the triangle, from its middle on, and how far from it.
-    const FixedLine along(
-        Line(middleOf(triangle.corner[0], triangle.corner[1]), triangle.corner[1], triangle.corner[2])),
-        across(triangle.side(0, 1, 1));
+    const Point* const corner = triangle.corner;
+    const FixedLine along(Line(middleOf(corner[0], corner[1]), corner[1], corner[2])), across(triangle.side(0, 1, 1));
     const Fold columns(strip.width), rows(strip.height);
-    const bool isColored = isRgb(stage.layout);
     const Cell chroma = cellOf(stage.layout, 2);
 
-    for (int32_t y = band.area.top; y < band.area.bottom; ++y)
+    for (int32_t y = band.area.top; y < band.area.bottom; ++y) {
+        uint8_t* const to = band.to[0][y];
         for (int32_t x = band.area.left; x < band.area.right; ++x) {
             const int64_t placeX = along.distance(x, y), placeY = across.distance(x, y);
             const int64_t column = columns.cellOf(placeX), row = rows.cellOf(placeY);
@@ -247,22 +242,29 @@ Result show(Stage& stage, const Band& band) {
             const Among u(columns.size - restX, strip.width), v(isEven ? rows.size - restY : restY, strip.height);
 
             int32_t version = 0;
-            if (param.tone == kDarkMirrored) version = !isEven;
-            if (param.tone == kDarkOutside && row == 0) version = column == 0 ? 2 : column == -1 ? 1 : 0;
-            const uint8_t *const upperLeft = strip.at(version, u.first, v.first),
-                                 *const upperRight = strip.at(version, u.next(), v.first),
-                                 *const lowerLeft = strip.at(version, u.first, v.next()),
-                                 *const lowerRight = strip.at(version, u.next(), v.next());
-            const int32_t samples = isColored ? 3 : 1;
-            uint8_t* const to = band.to[0][y] + static_cast<size_t>(x) * static_cast<size_t>(samples);
-            for (int32_t k = 0; k < samples; ++k) {
+            if (tone == kDarkMirrored) version = !isEven;
+            if (tone == kDarkOutside && row == 0) version = column == 0 ? 2 : column == -1 ? 1 : 0;
+            const uint8_t* const upper = strip.at(version, u.first, v.first);
+            const uint8_t* const lower = upper + (v.part ? 3 * strip.width : 0);
+            const int right = u.part ? 3 : 0;
+            for (int k = 0; k < Samples; ++k) {
                 const auto mixed = [](int32_t a, int32_t b, int32_t part) { return a + ((b - a) * part >> 15); };
-                to[k] = static_cast<uint8_t>(mixed(mixed(upperLeft[k], upperRight[k], u.part),
-                                                   mixed(lowerLeft[k], lowerRight[k], u.part), v.part));
+                to[static_cast<size_t>(x) * Samples + static_cast<size_t>(k)] = static_cast<uint8_t>(mixed(
+                    mixed(upper[k], upper[k + right], u.part), mixed(lower[k], lower[k + right], u.part), v.part));
             }
-            if (isColored || x % 2 || y % 2) continue;
-            for (int p = 1; p < 3; ++p) band.to[p][y / 2][static_cast<size_t>(x / 2 * chroma.bytes)] = upperLeft[p];
+            if (Samples == 3 || x % 2 || y % 2) continue;
+            for (int p = 1; p < 3; ++p)
+                band.to[p][y / 2][static_cast<size_t>(x / 2) * static_cast<size_t>(chroma.bytes)] = upper[p];
         }
+    }
+}
+
+Result show(Stage& stage, const Band& band) {
+    const MIPKaleidoscopeParam& param = static_cast<const KaleidoscopeState&>(*stage.state).record;
+    const Triangle triangle(param);
+    Strip strip(param.radius);
+    ZEL_TRY(strip.fill(stage, band, triangle));
+    (isRgb(stage.layout) ? showStrip<3> : showStrip<1>)(stage, band, triangle, strip);
     return kOk;
 }
 

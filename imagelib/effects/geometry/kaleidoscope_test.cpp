@@ -54,22 +54,22 @@ TEST(Kaleidoscope, ShowsWhatThreeMirrorsShow) {
 }
 
 TEST(Kaleidoscope, DarkensMirrorImagesOrAllButTheTriangle) {
-    PaddedBitmap source(kColorRgb24, kWidth, kHeight);
-    source.fill(0, 100);
     const struct {
         int32_t tone;
-        uint8_t dark;
-    } cases[] = {{1, 255 * 80 / 235}, {2, 255 * 50 / 205}};
-    for (const auto& [tone, dark] : cases) {
+        uint8_t bright, dark;
+    } cases[] = {{1, 20, 0}, {1, 23, 3}, {1, 100, 86}, {1, 254, 253}, {2, 50, 0}, {2, 55, 6}, {2, 128, 97}};
+    for (const auto& [tone, bright, dark] : cases) {
+        PaddedBitmap source(kColorRgb24, kWidth, kHeight);
+        source.fill(0, bright);
         const PaddedBitmap result = changedBy(kaleidoscope(20, tone), source);
         int wrong = 0;
         for (int32_t y = 0; y < kHeight; ++y)
             for (int32_t x = 0; x < kWidth; ++x) {
                 const int mirrors = Mirrored(x, y, 20).mirrors;
-                wrong += *planesAt(result, x, y).plane[0] != ((tone == 1 ? mirrors % 2 : mirrors) ? dark : 100);
+                wrong += *planesAt(result, x, y).plane[0] != ((tone == 1 ? mirrors % 2 : mirrors) ? dark : bright);
             }
         // Only pixels on the mirrors themselves.
-        EXPECT_LE(wrong, kWidth * kHeight / 30) << tone;
+        EXPECT_LE(wrong, kWidth * kHeight / 30) << tone << ", " << int{bright};
     }
 }
 
