@@ -100,14 +100,23 @@ TEST(EveryChain, EqualsItsEffectsOneAfterTheOther) {
     const std::vector<SampleRecord> all = sampleRecords(kSize);
     std::mt19937 random(1);
     const auto oneOf = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
+    const auto takes = [&](uint32_t color, uint32_t id) {
+        return std::ranges::any_of(all, [&](const SampleRecord& record) {
+            return record.effect == id && Chain(color, {record}).result == kOk;
+        });
+    };
     // These come in every third list: whole pictures in the middle, columns without rows, look-ups between windows.
-    const std::vector<std::vector<uint32_t>> special = {
-        {kPasteUnderMask, 0x1B00}, {0x1A00, 0x1800, 0x2D00, 0x1B00}, {0x3100, 0x1A00}, {0x1B00, 0x3100}};
+    const std::vector<std::vector<uint32_t>> special = {{kPasteUnderMask, 0x1B00}, {0x1A00, 0x1800, 0x2D00, 0x1B00},
+                                                        {0x3100, 0x1A00},          {0x1B00, 0x3100},
+                                                        {0x1B00, 0x6600, 0x1A00},  {0x3100, 0x5900, 0x1B00}};
+    size_t specials = 0;
     for (int i = 0; i < 300; ++i) {
         constexpr uint32_t kColors[] = {kColorRgb565, kColorRgb24, kColorBgra32};
         const uint32_t color = kColors[i / 3 % 3];
         std::vector<uint32_t> wanted;
         if (i % 3 == 0) wanted = special[static_cast<size_t>(i) / 9 % special.size()];
+        if (!std::ranges::all_of(wanted, [&](uint32_t id) { return takes(color, id); })) wanted.clear();
+        specials += !wanted.empty();
         const size_t count = wanted.empty() ? 2 + random() % 3 : wanted.size();
         std::vector<SampleRecord> records;
         std::string names;
@@ -126,6 +135,7 @@ TEST(EveryChain, EqualsItsEffectsOneAfterTheOther) {
         SCOPED_TRACE(testing::Message() << "colour " << std::hex << color << ", effects" << names);
         compare(color, records, oneOf(kLines));
     }
+    EXPECT_GT(specials, 70u) << "whole pictures need 24 bits";
 }
 
 TEST(EveryChain, NeedsPackedColours) {
