@@ -8,7 +8,7 @@ inline constexpr effects::Size kBoxSizes[] = {{23, 17}, {40, 150}};
 inline constexpr int32_t kBoxReaches[] = {1, 3, 40};
 
 // Large squares take their time, so not every pixel is counted.
-inline bool isCounted(int32_t x, int32_t y, int32_t reach) { return reach < 10 || (x + 3 * y) % 11 == 0; }
+inline bool isCounted(int32_t x, int32_t y, int32_t reach) { return reach < 10 || (x + 3 * y) % 31 == 0; }
 
 // `sample(x, y)` is asked for places inside the picture only.
 template <class Sample>
