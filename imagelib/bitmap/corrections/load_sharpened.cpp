@@ -8,9 +8,12 @@
 namespace {
 
 // The file's own colours, so that nothing is converted before it is sharpened. Palettes and their like can't be.
-uint32_t colorToSharpen(uint32_t fileColor, uint32_t wanted) {
+// Transparent pixels come as the bitmap will show them: what colour they have in the file is not meant to be seen.
+uint32_t colorToSharpen(uint32_t fileColor, bool isTransparent, uint32_t wanted) {
     MIPPixelInfo info;
-    return mbf_GetPixInfo(fileColor, &info) == kOk ? fileColor : wanted;
+    if (mbf_GetPixInfo(fileColor, &info)) return wanted;
+    if (!isTransparent) return fileColor;
+    return colorFamily(wanted) == kFamilyRgbAlpha ? kColorRgba32 : kColorRgb24;
 }
 
 Result loadSharpened(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap, uint32_t amount) {
@@ -18,17 +21,18 @@ Result loadSharpened(ZMCMHandle manager, MStreamHandle stream, uint32_t fileForm
     const KeepPosition keep(stream);
     MStreamSeek(stream, kFromStart, 0);
     __tag_size image = {};
-    uint32_t fileColor = 0;
+    uint32_t fileColor = 0, isTransparent = 0;
     {
         CodecDecoder decoder;
         ZEL_TRY(MCodec_DecodeCreate(manager, stream, 0, &decoder.handle));
         ZEL_TRY(decoder.get(kPropImageSize, image));
         ZEL_TRY(decoder.get(kPropSourceColor, fileColor));
+        decoder.get(kPropHasAlpha, isTransparent);
     }
     LoadTarget target(*bitmap);
     ZEL_TRY(target.prepare(image));
     OwnedBitmap loaded;
-    const uint32_t color = colorToSharpen(MdUtilsOldColorID2New(fileColor), bitmap->colorId);
+    const uint32_t color = colorToSharpen(MdUtilsOldColorID2New(fileColor), isTransparent, bitmap->colorId);
     ZEL_TRY(loaded.allocate(color, bitmap->width, bitmap->height));
     ZEL_TRY(MdBitmapLoad(manager, stream, fileFormat, &loaded));
     return target.finish(MdUtilsSharpen(manager, &loaded, bitmap, amount));

@@ -37,6 +37,17 @@ TEST_F(CorrectionsTest, SharpenWhatTheyLoad) {
         }
 }
 
+TEST_F(CorrectionsTest, ShowTransparentPartsAsAnyLoadDoes) {
+    for (const char* name : {"png_rgba8.png", "png_rgb8_transparent.png"})
+        for (const uint32_t colorId : {kColorBgr24, kColorRgb565, kColorRgba32, kColorBgra32}) {
+            const TestStream stream(fixture(name));
+            TestBitmap loaded(colorId), soft(colorId);
+            ASSERT_EQ(MdBitmapLoad(manager, stream.handle, 0, &loaded), kOk);
+            ASSERT_EQ(MdBitmapLoadSharpen(manager, stream.handle, 0, &soft, 0), kOk);
+            EXPECT_TRUE(areClose(loaded, soft, {.mean = 2})) << name << std::hex << " " << colorId;
+        }
+}
+
 TEST_F(CorrectionsTest, SharpenTheThumbnailIfItIsLargeEnough) {
     const TestStream photo(fixture("exif_big_endian.jpg")), small(fixture("exif_thumbnail.jpg"));
     for (const int32_t width : {64, 65}) {
