@@ -14,10 +14,15 @@ constexpr size_t kPiece = 512;  // sums that stay in the nearest cache
 ZEL_WIDE void mixPiece(const uint8_t* const* rows, size_t from, size_t count, const uint32_t* weights, int32_t side,
                        uint32_t total, uint8_t* __restrict to) {
     uint32_t sums[kPiece] = {};
-    for (int32_t j = 0; j < side; ++j) {
-        const uint8_t* const row = rows[j] + from;
+    for (int32_t j = 0; j < side;) {
+        // Neighbours often weigh the same, and are multiplied together.
         const uint32_t weight = weights[j];
-        for (size_t i = 0; i < count; ++i) sums[i] += weight * row[i];
+        uint16_t same[kPiece] = {};
+        for (; j < side && weights[j] == weight; ++j) {
+            const uint8_t* const row = rows[j] + from;
+            for (size_t i = 0; i < count; ++i) same[i] = static_cast<uint16_t>(same[i] + row[i]);
+        }
+        for (size_t i = 0; i < count; ++i) sums[i] += weight * same[i];
     }
     const ByteDivision division(total);
     for (size_t i = 0; i < count; ++i) to[i] = division(sums[i]);
