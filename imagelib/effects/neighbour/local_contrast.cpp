@@ -125,6 +125,14 @@ Result setUpDefinition(Stage& stage, void* record) {
     return state->create(stage.image, param.radius, param.strength < 0 ? stage.layout.sampleBytes[0] : 1);
 }
 
+ZEL_WIDE void darkenTo(const uint8_t* __restrict mean, const uint8_t* __restrict from, int32_t weight, size_t count,
+                       uint8_t* __restrict to) {
+    for (size_t i = 0; i < count; ++i) {
+        const uint8_t less = mean[i] < from[i] ? mean[i] : from[i];
+        to[i] = static_cast<uint8_t>((weight * less + (256 - weight) * from[i]) >> 8);
+    }
+}
+
 Result soften(const Stage& stage, const Band& band, DefinitionState& state) {
     const Rect& area = band.area;
     const auto bytes = static_cast<size_t>(stage.layout.sampleBytes[0]);
@@ -135,10 +143,10 @@ Result soften(const Stage& stage, const Band& band, DefinitionState& state) {
         const uint8_t* const mean = state.means.row(y, [&](int32_t row) { return band.from[0][row] + first; });
         const uint8_t* const from = band.from[0][y] + static_cast<size_t>(area.left) * bytes;
         uint8_t* const to = band.to[0][y] + static_cast<size_t>(area.left) * bytes;
-        for (size_t i = 0; i < static_cast<size_t>(area.right - area.left) * bytes; ++i)
-            to[i] = i % bytes == 3
-                        ? from[i]
-                        : static_cast<uint8_t>((weight * std::min(mean[i], from[i]) + (256 - weight) * from[i]) >> 8);
+        const size_t count = static_cast<size_t>(area.right - area.left) * bytes;
+        darkenTo(mean, from, weight, count, to);
+        if (bytes == 4)
+            for (size_t i = alphaByte(stage.layout); i < count; i += 4) to[i] = from[i];
     }
     return kOk;
 }

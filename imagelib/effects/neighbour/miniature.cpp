@@ -4,7 +4,7 @@
 #include "imagelib/effects/neighbour/neighbour.h"
 #include "imagelib/effects/neighbour/sample_rows.h"
 #include "imagelib/effects/neighbour/weighted_means.h"
-#include "imagelib/effects/yuv_colors.h"
+#include "imagelib/effects/pixel_rows.h"
 #include "imagelib/pixels/wide_registers.h"
 
 // Looks like a photo of a small model: sharp in a band or disc, blurred around, in strong colours.
@@ -19,7 +19,8 @@ enum Method : int32_t { kEven, kWeighted };
 
 // The distance of pixels from one side of the band. It grows towards the centre.
 struct Side {
-    int64_t x, y, offset;  // 1024ths
+    int32_t x, y;  // 1024ths
+    int64_t offset;
 
     Side() = default;
     // Lengths and directions are single precision, and the length is cut to whole pixels.
@@ -33,11 +34,11 @@ struct Side {
         const double square = towardsX * towardsX + towardsY * towardsY;
         const float length = std::max(static_cast<float>(std::trunc(std::sqrt(square))), 1.0f);
         const float directionX = towardsX / length, directionY = towardsY / length;
-        x = static_cast<int64_t>(directionX * 1024);
-        y = static_cast<int64_t>(directionY * 1024);
+        x = static_cast<int32_t>(directionX * 1024);
+        y = static_cast<int32_t>(directionY * 1024);
         offset = static_cast<int64_t>(-(pointX * directionX + pointY * directionY) * 1024);
     }
-    int64_t at(int32_t column, int32_t row) const { return (x * column + y * row + offset) >> 10; }
+    int64_t at(int32_t column, int32_t row) const { return (int64_t{x} * column + int64_t{y} * row + offset) >> 10; }
 };
 
 int64_t squareOf(int64_t distance) {
@@ -114,6 +115,21 @@ ColorCurve colorCurve(const MIPMiniatureParam& param) {
 Pixel curved(const ColorCurve& curve, const Pixel& rgb) {
     return {{curve[static_cast<size_t>(rgb.c[0])], curve[static_cast<size_t>(rgb.c[1])],
              curve[static_cast<size_t>(rgb.c[2])]}};
+}
+
+ZEL_WIDE void mixRow(PixelRow& row, const PixelRow& blurred, const int32_t* blur) {
+    for (int k = 0; k < 3; ++k)
+        for (int32_t i = 0; i < row.count; ++i)
+            row.c[k][i] = static_cast<uint8_t>(mixed(row.c[k][i], blurred.c[k][i], blur[i]));
+}
+
+// The brightness stays.
+ZEL_WIDE void takeColors(PixelRow& row, const int32_t (&strong)[3][PixelRow::kMost]) {
+    for (int32_t i = 0; i < row.count; ++i) {
+        const Pixel color = {{strong[0][i], strong[1][i], strong[2][i]}};
+        const Pixel rgb = toRgb(Yuv10::luma(row.at(i)), Yuv10::terms(Yuv10::u(color), Yuv10::v(color)));
+        for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(rgb.c[k]);
+    }
 }
 
 // --- Both ways to blur, for the colours or luma of a picture, and for its chroma
@@ -198,26 +214,29 @@ Window miniatureWindow(const Stage& stage) {
     return Window::around(2 * static_cast<const MiniatureState&>(*stage.state).record.radius + 1);
 }
 
-// --- Pixels. The brightness is that of the mixed pixel, the colour that of the curve.
+// --- Pixels
 
 template <class Means>
 Result drawColors(const Stage& stage, const Band& band, const MiniatureState& state, Means& means) {
     const Rect& area = band.area;
-    const std::array<size_t, 3> places = colorPlaces(stage.layout);
     ColorRows rows(stage.layout, band.from[0]);
     ZEL_TRY(means.begin(area));
     ZEL_TRY(rows.begin(means.firstColumn(), means.endColumn()));
+    PixelRow row, blurred;
+    int32_t blur[PixelRow::kMost], strong[3][PixelRow::kMost];
     for (int32_t y = area.top; y < area.bottom; ++y) {
-        const uint8_t* blurred = means.row(y, rows, state.zones);
-        const uint8_t* from = band.from[0][y] + 3 * static_cast<size_t>(area.left);
-        uint8_t* to = band.to[0][y] + 3 * static_cast<size_t>(area.left);
-        for (int32_t x = area.left; x < area.right; ++x, blurred += 3, from += 3, to += 3) {
-            const int32_t blur = state.zones.blurAt(x, y);
-            Pixel rgb;
-            for (size_t k = 0; k < 3; ++k) rgb.c[k] = mixed(from[places[k]], blurred[places[k]], blur);
-            const Pixel strong = curved(state.curve, rgb);
-            rgb = toRgb(Yuv10::luma(rgb), Yuv10::terms(Yuv10::u(strong), Yuv10::v(strong)));
-            for (size_t k = 0; k < 3; ++k) to[places[k]] = static_cast<uint8_t>(rgb.c[k]);
+        const uint8_t* const mean = means.row(y, rows, state.zones);
+        for (int32_t x = area.left; x < area.right; x += row.count) {
+            row.count = blurred.count = std::min(area.right - x, PixelRow::kMost);
+            const size_t at = 3 * static_cast<size_t>(x);
+            splitPixels(stage.layout, row, band.from[0][y] + at);
+            splitPixels(stage.layout, blurred, mean + 3 * static_cast<size_t>(x - area.left));
+            for (int32_t i = 0; i < row.count; ++i) blur[i] = state.zones.blurAt(x + i, y);
+            mixRow(row, blurred, blur);
+            for (int k = 0; k < 3; ++k)
+                for (int32_t i = 0; i < row.count; ++i) strong[k][i] = state.curve[row.c[k][i]];
+            takeColors(row, strong);
+            joinPixels(stage.layout, row, band.to[0][y] + at);
         }
     }
     return kOk;
