@@ -30,14 +30,28 @@ TEST(MovedPixels, WithoutStrengthThePhotoStays) {
     };
     for (const SampleRecord& record : records)
         for (const uint32_t color : {kColorRgb24, kColorNv21, kColorYuvPlanar22})
-            for (const Size size : {Size{61, 47}, {20, 300}, {1, 9}, {9, 1}, {1, 1}}) {
+            for (const Size size : {Size{61, 47}, {20, 300}, {1, 9}, {9, 1}, {1, 1}, {70000, 2}}) {
                 const PaddedBitmap source(color, size.width, size.height);
                 EXPECT_TRUE(changedBy(record, source) == source)
                     << std::hex << record.effect << ", colour " << color << std::dec << ", " << size.width;
             }
 }
 
-// The first four are what hosts know. The others would lack rows or columns.
+TEST(MovedPixels, TakeTheirAlphaAlong) {
+    const SampleRecord records[] = {sample(0x2500, MIPWarpingParam{1, 100}), sample(0x4400, MIPStraightenParam{30, 0}),
+                                    sample(0x4400, MIPStraightenParam{30, 1})};
+    for (const SampleRecord& record : records) {
+        const PaddedBitmap source(kColorRgba32, 61, 47);
+        const auto pixelOf = [](const PaddedBitmap& picture, int i) {
+            return planesAt(picture, i % 61, i / 61).plane[0];
+        };
+        for (int i = 0; i < 61 * 47; ++i) pixelOf(source, i)[3] = pixelOf(source, i)[0];
+        const PaddedBitmap result = changedBy(record, source);
+        for (int i = 0; i < 61 * 47; ++i) ASSERT_EQ(pixelOf(result, i)[3], pixelOf(result, i)[0]) << i;
+    }
+}
+
+// All but the last are what hosts know. That one would lack rows.
 TEST(MovedPixels, AskForTheseMargins) {
     const struct {
         SampleRecord record;
@@ -47,6 +61,7 @@ TEST(MovedPixels, AskForTheseMargins) {
         {sample(0x4400, MIPStraightenParam{0, 0}), 480, 480, 1},
         {sample(0x6500, MIPMagnifierParam{5, 5, 70}), 640, 480, 70},
         {sample(0x2500, MIPWarpingParam{0, 0}), 640, 480, 1},
+        {sample(0x5900, MIPKaleidoscopeParam{0, 20, 0, 320, 240}), 640, 480, 480},
         {sample(0x2500, MIPWarpingParam{1, 100}), 3000, 4000, 653},
     };
     for (const auto& c : cases) {
