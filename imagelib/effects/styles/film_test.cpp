@@ -36,10 +36,5 @@ TEST(Film, Vignettes) {
     EXPECT_EQ(changedBy({vintage(INT32_MIN, 1)}, color), black) << "farther";
     EXPECT_EQ(changedBy({vintage(-2, 0)}, color), black) << "no radius";
 
-    MIPStyleParam neither = {2, 0, 0, 9, 9};
-    MIPEffect effect = {0x5F00, &neither, sizeof neither};
-    const MIPEffectList list = {&effect, 1, 0};
-    const MBITMAP bitmap = {kColorRgb24, 1, 1, {}, {}};
-    MIPHandle handle = nullptr;
-    EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kBadArgument);
+    EXPECT_EQ(answerTo(sample(0x5F00, MIPStyleParam{2, 0, 0, 9, 9})), kBadArgument);
 }

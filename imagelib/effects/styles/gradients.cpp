@@ -26,6 +26,7 @@ struct Gradient {
     int64_t length = 0;
 
     Result create(int64_t entries) {
+        if (entries > INT32_MAX / int64_t{sizeof(GradientColor)}) return kNoMemory;
         length = entries;
         colors.reset(new (std::nothrow) GradientColor[static_cast<size_t>(entries)]());
         return colors ? kOk : kNoMemory;

@@ -6,11 +6,8 @@ namespace {
 
 // One pixel of a picture of 640 x 480.
 Color changedAt(uint32_t effect, int32_t x, int32_t y, Color pixel) {
-    MIPEffect given = {effect, nullptr, 0};
-    const MIPEffectList list = {&given, 1, 0};
-    const MBITMAP bitmap = {kColorRgb24, 640, 480, {}, {}};
     MIPHandle handle = nullptr;
-    EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
+    EXPECT_EQ(create({effect}, kColorRgb24, {640, 480}, &handle), kOk);
     const MIPPlanes planes = {{pixel.data()}, {3}};
     __tag_rect rect = {x, y, x + 1, y + 1};
     EXPECT_EQ(MIPProcess(handle, &planes, &planes, &rect), kOk);
@@ -39,4 +36,11 @@ TEST(Gradients, Sunset) {
     const Color strong = changedAt(0x6C00, 0, 268, {255, 255, 255});
     EXPECT_EQ(strong[0], 251);
     EXPECT_EQ(strong[1], 223);
+}
+
+TEST(Gradients, RefuseSizesWithoutRoom) {
+    for (const uint32_t effect : {0x6800, 0x6C00}) {
+        MIPHandle handle = nullptr;
+        EXPECT_EQ(create({effect}, kColorRgb24, {INT32_MAX, INT32_MAX}, &handle), kNoMemory);
+    }
 }

@@ -13,4 +13,21 @@ TEST(InstantPhoto, ChangesPixels) {
     const SampleRecord far = sample(0x5B00, MIPInstantPhotoParam{kInstantGreen, {1, 0, -3000, 1, 1}});
     EXPECT_EQ(changedBy({far}, {255, 255, 255}), black);
     EXPECT_EQ(changedBy({far}, {255, 128, 128}, kColorNv21), (Color{0, 128, 128}));
+    EXPECT_EQ(answerTo(photo(4)), kBadArgument);
+    EXPECT_EQ(answerTo(photo(-1)), kBadArgument);
+}
+
+// Of 5-6-5 bits, the low ones of red and green are the next field's high ones.
+TEST(InstantPhoto, SeesTheNextFieldsBits) {
+    for (const int32_t look : {kInstantGreen, kInstantGolden}) {
+        const SampleRecord record = sample(0x5B00, MIPInstantPhotoParam{look, {}});
+        MIPHandle handle = nullptr;
+        ASSERT_EQ(create(record, kColorRgb565, {1, 1}, &handle), kOk);
+        uint16_t word = 0x07FF;
+        const MIPPlanes planes = {{reinterpret_cast<uint8_t*>(&word)}, {2}};
+        EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kOk);
+        MIPDestroy(handle);
+        const Color expected = changedBy({record}, {7, 255, 248});
+        EXPECT_EQ(word, expected[0] >> 3 << 11 | expected[1] >> 2 << 5 | expected[2] >> 3);
+    }
 }

@@ -35,12 +35,6 @@ TEST(ToyCamera, KnowsItsLayouts) {
     const SampleRecord record = sample(0x5100, MIPToyCameraParam{kToyCrossProcessed, 0, 0, 9, 9});
     EXPECT_EQ(changedBy({record}, {0, 128, 128}, kColorYuvPlanar22), (Color{1, 127, 127}));
     EXPECT_EQ(changedBy({record}, {0, 128, 128}, kColorYuvPlanar11), (Color{0, 128, 128})) << "comes back as it was";
-    for (const int32_t look : {-1, 5}) {
-        MIPToyCameraParam unknown = {look, 0, 0, 9, 9};
-        MIPEffect effect = {0x5100, &unknown, sizeof unknown};
-        const MIPEffectList list = {&effect, 1, 0};
-        const MBITMAP bitmap = {kColorRgb24, 1, 1, {}, {}};
-        MIPHandle handle = nullptr;
-        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kBadArgument) << look;
-    }
+    for (const int32_t look : {-1, 5})
+        EXPECT_EQ(answerTo(sample(0x5100, MIPToyCameraParam{look, 0, 0, 9, 9})), kBadArgument) << look;
 }
