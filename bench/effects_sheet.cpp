@@ -13,6 +13,7 @@
 
 namespace {
 
+constexpr char kSheet[] = ZEL_FIXTURES "/../effects.png";
 constexpr int32_t kSide = 200, kLabel = 19;
 constexpr uint32_t kNothing = 0;
 constexpr uint32_t kFullNv21 = kColorNv21 | kYuvBt601Full;  // what effects take NV21 for
@@ -98,7 +99,7 @@ int main(int count, char** arguments) {
         if (record.effect == kNothing || change(record, colors)) convert(colors, left);
         if (record.effect == kNothing || change(record, planes)) convert(planes, right);
     }
-    require(MdBitmapSave2(MdUtils_CreateZMCM(), "effects.png", kFormatPng, &sheet) == kOk, "write effects.png");
+    require(MdBitmapSave2(MdUtils_CreateZMCM(), kSheet, kFormatPng, &sheet) == kOk, "write the sheet");
     MdUtils_DestroyZMCM();
-    std::printf("effects.png shows %zu records\n", records.size() - 1);
+    std::printf("%s shows %zu records\n", kSheet, records.size() - 1);
 }
