@@ -20,7 +20,7 @@ inline MBITMAP sampleTile() {
     return {kColorGray8, 7, 5, {8}, {pixels}};
 }
 
-inline std::vector<SampleRecord> colourSamples(effects::Size) {
+inline std::vector<SampleRecord> colourSamples(effects::Size picture) {
     // Where the numbers of points and the pointers of a curve record lie.
     constexpr size_t kCurve = sizeof(MIPCurvePoints), kPointer = sizeof(void*);
     constexpr size_t kLevelOutputs = 4 * sizeof(MIPLevel), kCurveOutputs = 4 * kCurve;
@@ -88,9 +88,9 @@ inline std::vector<SampleRecord> colourSamples(effects::Size) {
         partial(2, 0),
         partial(1, 70),
 
-        sample(0x2B00, MIPSpotParam{30, 20, 30}),
+        sample(0x2B00, MIPSpotParam{picture.width / 2, picture.width / 3, picture.height * 2 / 3}),
         {0x3400},
-        sample(0x4C00, MIPSpotParam{40, 15, 20}),
+        sample(0x4C00, MIPSpotParam{picture.width * 2 / 3, picture.width / 4, picture.height / 2}),
         sample(0x6700, MIPColorGradientParam{-500}),
 
         {0x2000},
