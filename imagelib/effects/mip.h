@@ -2,6 +2,7 @@
 
 #include "imagelib/effects/auto/records.h"
 #include "imagelib/effects/colour/records.h"
+#include "imagelib/effects/effect_ids.h"
 #include "imagelib/effects/geometry/records.h"
 #include "imagelib/effects/neighbour/records.h"
 #include "imagelib/effects/styles/records.h"
@@ -13,7 +14,7 @@
 // bands of lines.
 
 struct MIPEffect {
-    uint32_t id;  // a multiple of 0x100
+    uint32_t id;  // one of effect_ids.h
     void* param;  // the effect's own record. It is read during creation only; merges write back their limited opacity
     uint32_t paramSize;
 };
@@ -23,9 +24,6 @@ struct MIPEffectList {
     uint32_t count;
     uint32_t mode;  // ignored
 };
-
-inline constexpr uint32_t kEffectMergePicture = 0x1100;
-inline constexpr uint32_t kEffectMergeColor = 0x1200;
 
 struct MIPMergeParam {
     int32_t opacity;   // 1 to 100

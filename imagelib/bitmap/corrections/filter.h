@@ -5,7 +5,6 @@
 
 // What the corrections share.
 
-inline constexpr uint32_t kEffectSharpen = 0x1A00;
 inline constexpr uint32_t kMostAmount = 100;
 
 inline bool haveOneFormat(const MBITMAP& a, const MBITMAP& b) {

@@ -9,12 +9,6 @@
 // Measures a photo, and says what would improve it. The answers are records of effects. No function writes into the
 // picture that it measures, but for the steps that correct a plane, and outputs stay as they were after a failure.
 
-inline constexpr uint32_t kEffectStretchChannels = 0x1600;
-inline constexpr uint32_t kEffectStretch = 0x4500;
-inline constexpr uint32_t kEffectAutoColor = 0x4600;
-inline constexpr uint32_t kEffectAutoExposure = 0x4700;
-inline constexpr uint32_t kEffectAutoBrightness = 0x5500;
-
 // What auto-fix is to measure, and the values that it uses or finds. Flags are set when they are not 0.
 struct MIPAutoFixParam {
     int32_t levelsFlag;                     // packed RGB only

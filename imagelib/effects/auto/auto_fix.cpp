@@ -284,7 +284,7 @@ Result fix(Stage& stage, const Band& band) {
 
 std::span<const Effect> autoFixEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x5400,
+        {.id = kEffectAutoFix,
          .recordSize = sizeof(MIPAutoFixResult),
          .setUp = setUpAutoFix,
          .window = windowOf,

@@ -84,7 +84,7 @@ Result setUpBrightness(Stage& stage, void* record) {
 
 std::span<const Effect> autoLookupEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x1600,
+        {.id = kEffectStretchChannels,
          .recordSize = sizeof(MIPChannelStretchParam),
          .accepts = isRgbOrGray,
          .setUp = setUpStretch,
@@ -92,7 +92,7 @@ std::span<const Effect> autoLookupEffects() {
          .forRgb = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x4500,
+        {.id = kEffectStretch,
          .recordSize = sizeof(MIPChannelStretchParam),
          .accepts = isRgbOrGray,
          .setUp = setUpStretch,
@@ -100,7 +100,7 @@ std::span<const Effect> autoLookupEffects() {
          .forRgb = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x4600,
+        {.id = kEffectAutoColor,
          .recordSize = sizeof(MIPAutoColorParam),
          .accepts = isRgbOrGray,
          .setUp = setUpColor,
@@ -108,13 +108,13 @@ std::span<const Effect> autoLookupEffects() {
          .forRgb = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x4700,
+        {.id = kEffectAutoExposure,
          .recordSize = sizeof(MIPAutoExposureParam),
          .accepts = isRgb,
          .setUp = setUpExposure,
          .forRgb = true,
          .keepsArea = true},
-        {.id = 0x5500,
+        {.id = kEffectAutoBrightness,
          .recordSize = sizeof(MIPAutoBrightnessParam),
          .accepts =
              [](const PixelLayout& layout) { return layout.colorId == kColorBgr24 || layout.colorId == kColorRgb565; },

@@ -254,7 +254,7 @@ void updatePulls(DenoiseState& state, const PixelLayout& layout) {
 
 std::span<const Effect> denoiseEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = kDenoise,
+        {.id = kEffectDenoise,
          .recordSize = sizeof(MIPDenoiseParam),
          .accepts =
              [](const PixelLayout& layout) {

@@ -5,7 +5,6 @@
 
 namespace effects {
 
-inline constexpr uint32_t kDenoise = 0x5700;
 // From here on the weights fall off more slowly, so that edges lose more.
 inline constexpr int32_t kStrongDenoise = 53;
 

@@ -149,7 +149,7 @@ private:
 
 struct Handle {
     Handle(const MBITMAP& bitmap, MIPDenoiseParam record) {
-        MIPEffect effect = {kDenoise, &record, sizeof record};
+        MIPEffect effect = {kEffectDenoise, &record, sizeof record};
         const MIPEffectList list = {&effect, 1, 0};
         EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
     }

@@ -34,7 +34,7 @@ Result light(Stage& stage, const Band& band) {
 
 std::span<const Effect> dynamicLightingEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x4D00,
+        {.id = kEffectDynamicLighting,
          .recordSize = sizeof(MIPDynamicLightingParam),
          .accepts = isRgb,
          .setUp = setUp,

@@ -77,7 +77,7 @@ bool isMeasurable(const MBITMAP* image) {
 Stage* denoiseIn(MIPHandle handle) {
     for (uint32_t i = 0; handle && i < handle->runCount; ++i) {
         Stage& stage = handle->run(i).stage;
-        if (stage.effect->id == kDenoise && stage.state) return &stage;
+        if (stage.effect->id == kEffectDenoise && stage.state) return &stage;
     }
     return nullptr;
 }

@@ -13,7 +13,7 @@ namespace {
 struct Denoise {
     Denoise(Size size, MIPDenoiseParam record, uint32_t color = kColorBgr24) {
         const MBITMAP bitmap = {color, size.width, size.height, {}, {}};
-        MIPEffect effects[] = {{0x1800, nullptr, 0}, {kDenoise, &record, sizeof record}};
+        MIPEffect effects[] = {{0x1800, nullptr, 0}, {kEffectDenoise, &record, sizeof record}};
         const MIPEffectList list = {effects, 2, 0};
         EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
     }

@@ -58,7 +58,7 @@ Result balanceBand(Stage& stage, const Band& band) {
 
 std::span<const Effect> whiteBalanceEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x4B00,
+        {.id = kEffectWhiteBalance,
          .recordSize = sizeof(MIPWhiteBalanceParam),
          .accepts = isRgb,
          .setUp = setUp,

@@ -164,7 +164,7 @@ Result strokes(Stage& stage, const Band& band) {
 
 std::span<const Effect> grainEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x2600,
+        {.id = kEffectNoise,
          .recordSize = sizeof(MIPNoiseParam),
          .setUp = setUpNoise,
          .fast = kNoiseKernels,
@@ -173,7 +173,7 @@ std::span<const Effect> grainEffects() {
          .forYuv = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x4F00, .setUp = setUpStrokes, .slow = strokes, .forRgb = true},
+        {.id = kEffectStrokes, .setUp = setUpStrokes, .slow = strokes, .forRgb = true},
     };
     return kEffects;
 }

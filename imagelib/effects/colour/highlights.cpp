@@ -236,7 +236,7 @@ Result setUpRanges(Stage& stage, void* record) {
 
 std::span<const Effect> highlightEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x4A00,
+        {.id = kEffectHighlights,
          .recordSize = sizeof(MIPHighlightsParam),
          .setUp = setUpHighlights,
          .slow = highlights,
@@ -244,7 +244,10 @@ std::span<const Effect> highlightEffects() {
          .forYuv = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x7500, .recordSize = sizeof(MIPTonalRangesParam), .accepts = hasRgbBytes, .setUp = setUpRanges},
+        {.id = kEffectTonalRanges,
+         .recordSize = sizeof(MIPTonalRangesParam),
+         .accepts = hasRgbBytes,
+         .setUp = setUpRanges},
     };
     return kEffects;
 }

@@ -101,16 +101,21 @@ Result invertedTint(Stage& stage, const Band& band) { return changeColorRows(sta
 
 std::span<const Effect> hueEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x1400,
+        {.id = kEffectHueSaturation,
          .recordSize = sizeof(MIPHueSaturationParam),
          .accepts = isRgb,
          .setUp = setUpHue,
          .slow = changeHue,
          .forRgb = true,
          .keepsArea = true},
-        {.id = 0x2E00, .accepts = isRgb, .setUp = setUpVivid, .slow = changeHue, .forRgb = true, .keepsArea = true},
-        {.id = 0x3300, .accepts = isRgb, .slow = tint, .forRgb = true, .keepsArea = true},
-        {.id = 0x3C00, .accepts = isRgb, .slow = invertedTint, .forRgb = true, .keepsArea = true},
+        {.id = kEffectVivid,
+         .accepts = isRgb,
+         .setUp = setUpVivid,
+         .slow = changeHue,
+         .forRgb = true,
+         .keepsArea = true},
+        {.id = kEffectTint, .accepts = isRgb, .slow = tint, .forRgb = true, .keepsArea = true},
+        {.id = kEffectInvertedTint, .accepts = isRgb, .slow = invertedTint, .forRgb = true, .keepsArea = true},
     };
     return kEffects;
 }

@@ -255,13 +255,13 @@ Result changeHsl(Stage& stage, const Band& band) {
 
 std::span<const Effect> hueRangeEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x5D00,
+        {.id = kEffectPartialColor,
          .recordSize = sizeof(MIPPartialColorParam),
          .accepts = [](const PixelLayout& layout) { return is24Bit(layout) || isSemiPlanar(layout); },
          .setUp = setUpPartialColor,
          .fast = kPartialColorKernels,
          .slow = partialColor},
-        {.id = 0x7700,
+        {.id = kEffectHslColor,
          .recordSize = sizeof(MIPHslColorParam),
          .accepts = hasRgbBytes,
          .setUp = setUpHsl,

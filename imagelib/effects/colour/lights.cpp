@@ -202,7 +202,7 @@ Result gradient(Stage& stage, const Band& band) {
 
 std::span<const Effect> lightEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x2B00,
+        {.id = kEffectSpotlight,
          .recordSize = sizeof(MIPSpotParam),
          .accepts = [](const PixelLayout& layout) { return isRgb(layout) || isGray(layout); },
          .setUp = setUpSpotlight,
@@ -210,21 +210,21 @@ std::span<const Effect> lightEffects() {
          .forRgb = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x3400,
+        {.id = kEffectGlow,
          .setUp = setUpGlow,
          .slow = glow,
          .forRgb = true,
          .forYuv = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x4C00,
+        {.id = kEffectFocalGray,
          .recordSize = sizeof(MIPSpotParam),
          .accepts = isRgb,
          .setUp = setUpFocalGray,
          .slow = focalGray,
          .forRgb = true,
          .keepsArea = true},
-        {.id = 0x6700,
+        {.id = kEffectColorGradient,
          .recordSize = sizeof(MIPColorGradientParam),
          .accepts =
              [](const PixelLayout& layout) {

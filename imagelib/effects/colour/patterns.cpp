@@ -144,13 +144,13 @@ Result screen(Stage& stage, const Band& band) {
 
 std::span<const Effect> patternEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x2000,
+        {.id = kEffectDither,
          .accepts = [](const PixelLayout& layout) { return isRgb(layout) || isGray(layout); },
          .slow = dither,
          .forRgb = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x3700,
+        {.id = kEffectSurface,
          .recordSize = sizeof(MIPSurfaceParam),
          .setUp = setUpSurface,
          .slow = surface,
@@ -158,7 +158,7 @@ std::span<const Effect> patternEffects() {
          .forYuv = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x3800,
+        {.id = kEffectGrid,
          .recordSize = sizeof(MIPGridParam),
          .setUp = setUpGrid,
          .slow = grid,
@@ -166,7 +166,7 @@ std::span<const Effect> patternEffects() {
          .forYuv = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x3900,
+        {.id = kEffectSurface2,
          .recordSize = sizeof(MIPSurfaceParam),
          .setUp = setUpSurface,
          .slow = surface,
@@ -174,7 +174,7 @@ std::span<const Effect> patternEffects() {
          .forYuv = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = 0x5600,
+        {.id = kEffectThresholdScreen,
          .recordSize = sizeof(MIPThresholdParam),
          .accepts =
              [](const PixelLayout& layout) { return isGray(layout) || (isRgb(layout) && layout.bitsPerPixel == 24); },

@@ -134,12 +134,12 @@ Result changeNaturalSaturation(Stage& stage, const Band& band) {
 
 std::span<const Effect> saturationEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x7300,
+        {.id = kEffectSaturation,
          .recordSize = sizeof(MIPSaturationParam),
          .accepts = [](const PixelLayout& layout) { return hasRgbBytes(layout) || isSemiPlanar(layout); },
          .setUp = setUpSaturation,
          .slow = changeSaturation},
-        {.id = 0x7900,
+        {.id = kEffectNaturalSaturation,
          .recordSize = sizeof(MIPSaturationParam),
          .accepts = hasRgbBytes,
          .setUp = setUpNaturalSaturation,

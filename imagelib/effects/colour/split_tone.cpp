@@ -128,7 +128,7 @@ Result splitTone(Stage& stage, const Band& band) {
 }  // namespace
 
 std::span<const Effect> splitToneEffects() {
-    static constexpr Effect kEffects[] = {{.id = 0x7800,
+    static constexpr Effect kEffects[] = {{.id = kEffectSplitTone,
                                            .recordSize = sizeof(MIPSplitToneParam),
                                            .accepts = hasRgbBytes,
                                            .setUp = setUp,

@@ -178,13 +178,13 @@ constexpr FastKernel kExposureKernels[] = {{hasRgbBytes, exposeBand}};
 
 std::span<const Effect> toneCurveEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x6F00, .recordSize = sizeof(MIPLevelsParam), .accepts = hasRgbBytes, .setUp = setUpLevels},
-        {.id = 0x7000, .recordSize = sizeof(MIPCurveParam), .accepts = hasRgbBytes, .setUp = setUpCurve},
-        {.id = 0x7100,
+        {.id = kEffectLevels, .recordSize = sizeof(MIPLevelsParam), .accepts = hasRgbBytes, .setUp = setUpLevels},
+        {.id = kEffectCurve, .recordSize = sizeof(MIPCurveParam), .accepts = hasRgbBytes, .setUp = setUpCurve},
+        {.id = kEffectNewBrightnessContrast,
          .recordSize = sizeof(MIPNewBrightnessContrastParam),
          .accepts = hasRgbBytes,
          .setUp = setUpBrightness},
-        {.id = 0x7200,
+        {.id = kEffectExposure,
          .recordSize = sizeof(MIPExposureParam),
          .accepts = hasRgbBytes,
          .setUp = setUpExposure,

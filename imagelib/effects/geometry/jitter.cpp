@@ -60,7 +60,7 @@ Result jitter(Stage& stage, const Band& band) {
 
 std::span<const Effect> jitterEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x5200,
+        {.id = kEffectJitter,
          .recordSize = sizeof(MIPJitterParam),
          .setUp = setUpJitter,
          .window =

@@ -276,7 +276,7 @@ bool takesLayout(const PixelLayout& layout) {
 
 std::span<const Effect> kaleidoscopeEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x5900,
+        {.id = kEffectKaleidoscope,
          .recordSize = sizeof(MIPKaleidoscopeParam),
          .accepts = takesLayout,
          .setUp = setUp,

@@ -180,7 +180,7 @@ bool takesLenses(const PixelLayout& layout) {
 
 std::span<const Effect> lensEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x2500,
+        {.id = kEffectWarping,
          .recordSize = sizeof(MIPWarpingParam),
          .setUp = setUpWarping,
          .window = warpingWindow,
@@ -188,13 +188,13 @@ std::span<const Effect> lensEffects() {
          .forRgb = true,
          .forYuv = true,
          .forGray = true},
-        {.id = 0x5A00,
+        {.id = kEffectFisheye,
          .recordSize = sizeof(MIPFisheyeParam),
          .accepts = takesLenses,
          .setUp = setUpFisheye,
          .window = fisheyeWindow,
          .slow = bulge},
-        {.id = 0x6500,
+        {.id = kEffectMagnifier,
          .recordSize = sizeof(MIPMagnifierParam),
          .accepts = takesLenses,
          .setUp = setUpMagnifier,

@@ -71,7 +71,7 @@ Result mirror(Stage& stage, const Band& band) {
 
 std::span<const Effect> mirrorEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x2A00, .slow = mirror, .forRgb = true, .forYuv = true, .forGray = true, .keepsArea = true},
+        {.id = kEffectMirror, .slow = mirror, .forRgb = true, .forYuv = true, .forGray = true, .keepsArea = true},
     };
     return kEffects;
 }

@@ -149,7 +149,7 @@ Window blockAround(const Stage& stage) { return Window::around(sizeOf(stage)); }
 
 std::span<const Effect> mosaicEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x4200,
+        {.id = kEffectMosaic,
          .recordSize = sizeof(MIPMosaicParam),
          .setUp = setUpMosaic,
          .window = blockAround,
@@ -158,7 +158,7 @@ std::span<const Effect> mosaicEffects() {
          .forRgb = true,
          .forYuv = true,
          .forGray = true},
-        {.id = 0x7B00,
+        {.id = kEffectBlockMosaic,
          .recordSize = sizeof(MIPMosaicParam),
          .accepts = hasWholeSamples,
          .setUp = setUpMosaic,

@@ -103,7 +103,7 @@ Result poster(Stage& stage, const Band& band) {
 
 std::span<const Effect> posterEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x6600,
+        {.id = kEffectFourColorPoster,
          .recordSize = sizeof(MIPPosterParam),
          .accepts =
              [](const PixelLayout& layout) {

@@ -168,7 +168,7 @@ Window windowOf(const Stage& stage) {
 
 std::span<const Effect> straightenEffects() {
     static constexpr FastKernel kFast[] = {{hasPlainBytes, mixFast}};
-    static constexpr Effect kEffects[] = {{.id = 0x4400,
+    static constexpr Effect kEffects[] = {{.id = kEffectStraighten,
                                            .recordSize = sizeof(MIPStraightenParam),
                                            .setUp = setUp,
                                            .window = windowOf,

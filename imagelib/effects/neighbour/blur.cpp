@@ -131,7 +131,7 @@ Result focus(Stage& stage, const Band& band) {
 
 std::span<const Effect> blurEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x1B00,
+        {.id = kEffectBlur,
          .recordSize = sizeof(MIPBlurParam),
          .setUp = setUpBlur,
          .window = blurWindow,
@@ -139,7 +139,7 @@ std::span<const Effect> blurEffects() {
          .forRgb = true,
          .forYuv = true,
          .forGray = true},
-        {.id = 0x3100,
+        {.id = kEffectFocus,
          .recordSize = sizeof(MIPFocusParam),
          .setUp = setUpFocus,
          .window =

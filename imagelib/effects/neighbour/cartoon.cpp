@@ -188,7 +188,7 @@ Result newCartoon(Stage& stage, const Band& band) {
 
 std::span<const Effect> cartoonEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x2C00,
+        {.id = kEffectInk,
          .recordSize = sizeof(MIPCartoonParam),
          .setUp = setUpInk,
          .window = cartoonWindow,
@@ -196,7 +196,7 @@ std::span<const Effect> cartoonEffects() {
          .forRgb = true,
          .forYuv = true,
          .forGray = true},
-        {.id = 0x3500,
+        {.id = kEffectCartoon,
          .recordSize = sizeof(MIPCartoonParam),
          .takesPackedYuv = true,
          .setUp = setUpCartoon,
@@ -205,7 +205,7 @@ std::span<const Effect> cartoonEffects() {
          .forRgb = true,
          .forYuv = true,
          .forGray = true},
-        {.id = 0x7A00,
+        {.id = kEffectNewCartoon,
          .recordSize = sizeof(MIPCartoonParam),
          .accepts = hasHalvedChroma,
          .setUp = setUpCartoon,

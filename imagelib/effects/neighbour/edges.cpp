@@ -159,13 +159,13 @@ Result sketch(Stage& stage, const Band& band) {
 
 std::span<const Effect> edgeEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x1C00,
+        {.id = kEffectDespeckle,
          .accepts = [](const PixelLayout& layout) { return isRgb(layout) || isGray(layout); },
          .window = oneAround,
          .slow = despeckle,
          .forRgb = true,
          .forGray = true},
-        {.id = 0x1E00,
+        {.id = kEffectEdgeSketch,
          .recordSize = sizeof(MIPSketchParam),
          .setUp = setUpSketch,
          .window = oneAround,

@@ -131,7 +131,7 @@ Result newEmboss(Stage& stage, const Band& band) {
 
 std::span<const Effect> embossEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x1D00,
+        {.id = kEffectEmboss,
          .recordSize = sizeof(MIPEmbossParam),
          .setUp = setUpEmboss,
          .window =
@@ -142,7 +142,7 @@ std::span<const Effect> embossEffects() {
          .forRgb = true,
          .forYuv = true,
          .forGray = true},
-        {.id = 0x6D00,
+        {.id = kEffectNewEmboss,
          .recordSize = sizeof(MIPNewEmbossParam),
          .accepts =
              [](const PixelLayout& layout) {

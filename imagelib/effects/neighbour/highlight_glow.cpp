@@ -75,7 +75,7 @@ Result glow(Stage& stage, const Band& band) {
 
 std::span<const Effect> highlightGlowEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x5300,
+        {.id = kEffectHighlightGlow,
          .accepts = isRgb,
          .setUp = setUpHighlightGlow,
          .window = [](const Stage&) { return Window::around(1); },

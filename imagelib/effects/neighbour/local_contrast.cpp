@@ -184,13 +184,13 @@ Result define(Stage& stage, const Band& band) {
 
 std::span<const Effect> localContrastEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x6B00,
+        {.id = kEffectPencilSketch,
          .recordSize = sizeof(MIPPencilSketchParam),
          .accepts = isPhotoLayout,
          .setUp = setUpPencil,
          .window = meansWindow,
          .slow = pencil},
-        {.id = 0x7400,
+        {.id = kEffectDefinition,
          .recordSize = sizeof(MIPDefinitionParam),
          .accepts = hasRgbBytes,
          .setUp = setUpDefinition,

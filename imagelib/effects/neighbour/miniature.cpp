@@ -300,7 +300,7 @@ Result miniature(Stage& stage, const Band& band) {
 
 std::span<const Effect> miniatureEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x5C00,
+        {.id = kEffectMiniature,
          .recordSize = sizeof(MIPMiniatureParam),
          .accepts = isPhotoLayout,
          .setUp = setUpMiniature,

@@ -182,7 +182,7 @@ Result watercolour(Stage& stage, const Band& band) {
 
 std::span<const Effect> paintEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x2200,
+        {.id = kEffectOilPaint,
          .recordSize = sizeof(MIPOilPaintParam),
          .accepts = isRgb,
          .setUp = setUpOilPaint,
@@ -193,7 +193,7 @@ std::span<const Effect> paintEffects() {
          .slow = oilPaint,
          .forRgb = true,
          .forGray = true},
-        {.id = 0x3F00,
+        {.id = kEffectWatercolor,
          .setUp = setUpWatercolour,
          .window = [](const Stage&) { return Window::around(1); },
          .slow = watercolour,

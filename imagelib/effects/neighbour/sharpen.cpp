@@ -115,7 +115,7 @@ ZEL_WIDE void sharpenRow(uint8_t* __restrict to, const uint8_t* __restrict above
 
 std::span<const Effect> sharpenEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x1A00,
+        {.id = kEffectSharpen,
          .recordSize = sizeof(MIPSharpenParam),
          .setUp = setUpSharpen,
          .window = [](const Stage&) { return Window::around(1); },

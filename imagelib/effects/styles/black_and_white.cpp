@@ -69,8 +69,12 @@ Result vintage(Stage& stage, const Band& band) {
 
 std::span<const Effect> blackAndWhiteEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x6000, .recordSize = sizeof(MIPStyleParam), .accepts = hasLooks, .setUp = setUpDeep, .slow = deep},
-        {.id = 0x6400,
+        {.id = kEffectDeepBlackAndWhite,
+         .recordSize = sizeof(MIPStyleParam),
+         .accepts = hasLooks,
+         .setUp = setUpDeep,
+         .slow = deep},
+        {.id = kEffectVintageBlackAndWhite,
          .recordSize = sizeof(MIPStyleParam),
          .accepts = hasLooks,
          .setUp = setUpVintage,

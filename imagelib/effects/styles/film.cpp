@@ -136,12 +136,12 @@ constexpr Effect film(uint32_t id, Result (*setUp)(Stage&, void*), Kernel kernel
 
 std::span<const Effect> filmEffects() {
     static constexpr Effect kEffects[] = {
-        film(0x5E00, setUpNostalgic, expose<Look::Lightness>, hasNarrowLooks),
-        film(0x5F00, setUpVintage, expose<Look::Channels>),
-        film(0x6100, setUpColdBlue, expose<Look::Channels>),
-        film(0x6200, setUpGothic, expose<Look::Strong>),
-        film(0x6300, setUpPurple, expose<Look::Channels>),
-        {.id = 0x6A00,
+        film(kEffectNostalgic, setUpNostalgic, expose<Look::Lightness>, hasNarrowLooks),
+        film(kEffectVintage, setUpVintage, expose<Look::Channels>),
+        film(kEffectColdBlue, setUpColdBlue, expose<Look::Channels>),
+        film(kEffectGothic, setUpGothic, expose<Look::Strong>),
+        film(kEffectPurple, setUpPurple, expose<Look::Channels>),
+        {.id = kEffectCurveBrightness,
          .recordSize = sizeof(MIPCurveBrightnessParam),
          .accepts = [](const PixelLayout& layout) { return is24Bit(layout) || isSemiPlanar(layout); },
          .setUp = setUpCurveBrightness,

@@ -212,8 +212,8 @@ Result sunset(Stage& stage, const Band& band) {
 
 std::span<const Effect> gradientEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x6800, .accepts = hasNarrowLooks, .setUp = setUpPop, .slow = pop},
-        {.id = 0x6C00, .accepts = hasNarrowLooks, .setUp = setUpSunset, .slow = sunset},
+        {.id = kEffectPop, .accepts = hasNarrowLooks, .setUp = setUpPop, .slow = pop},
+        {.id = kEffectSunset, .accepts = hasNarrowLooks, .setUp = setUpSunset, .slow = sunset},
     };
     return kEffects;
 }

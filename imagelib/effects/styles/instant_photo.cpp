@@ -158,7 +158,7 @@ constexpr FastKernel kKernels[] = {
 
 std::span<const Effect> instantPhotoEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x5B00,
+        {.id = kEffectInstantPhoto,
          .recordSize = sizeof(MIPInstantPhotoParam),
          .accepts = [](const PixelLayout& layout) { return hasLooks(layout) || layout.colorId == kColorRgb565; },
          .setUp = setUp,

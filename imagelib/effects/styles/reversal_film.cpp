@@ -175,7 +175,7 @@ Result expose(Stage& stage, const Band& band) {
 
 std::span<const Effect> reversalFilmEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = 0x6E00,
+        {.id = kEffectReversalFilm,
          .recordSize = sizeof(MIPReversalFilmParam),
          .accepts = [](const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); },
          .setUp = setUp,

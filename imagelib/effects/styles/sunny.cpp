@@ -63,7 +63,8 @@ Result shine(Stage& stage, const Band& band) {
 }  // namespace
 
 std::span<const Effect> sunnyEffects() {
-    static constexpr Effect kEffects[] = {{.id = 0x6900, .accepts = hasNarrowLooks, .setUp = setUp, .slow = shine}};
+    static constexpr Effect kEffects[] = {
+        {.id = kEffectSunny, .accepts = hasNarrowLooks, .setUp = setUp, .slow = shine}};
     return kEffects;
 }
 

@@ -189,8 +189,11 @@ Result expose(Stage& stage, const Band& band) {
 }  // namespace
 
 std::span<const Effect> toyCameraEffects() {
-    static constexpr Effect kEffects[] = {
-        {.id = 0x5100, .recordSize = sizeof(MIPToyCameraParam), .setUp = setUp, .slow = expose, .forRgb = true}};
+    static constexpr Effect kEffects[] = {{.id = kEffectToyCamera,
+                                           .recordSize = sizeof(MIPToyCameraParam),
+                                           .setUp = setUp,
+                                           .slow = expose,
+                                           .forRgb = true}};
     return kEffects;
 }
 
