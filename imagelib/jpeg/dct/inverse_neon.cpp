@@ -22,15 +22,18 @@ using Words = uint32x4_t;
 }
 [[gnu::always_inline]] inline Words times(Words a, uint32_t factor) { return shift(a * factor, 8); }
 
+// One register holds them all.
+constexpr uint32x2_t kOdd = {473, 669}, kOthers = {277, 362};
+
 [[gnu::always_inline]] inline void transform8(Words x[8], Words evenDifference) {
     const Words z11 = x[1] + x[7], z12 = x[1] - x[7], z13 = x[5] + x[3], z10 = x[5] - x[3];
     const Words o7 = z11 + z13;
-    const Words z = (z10 + z12) * 473;
-    const Words o6 = shift(z - z10 * 669, 8) - o7;
-    const Words o5 = times(z11 - z13, 362) - o6;
-    const Words o4 = o5 - shift(z - z12 * 277, 8);
+    const Words z = vmulq_lane_u32(z10 + z12, kOdd, 0);
+    const Words o6 = shift(vmlsq_lane_u32(z, z10, kOdd, 1), 8) - o7;
+    const Words o5 = shift(vmulq_lane_u32(z11 - z13, kOthers, 1), 8) - o6;
+    const Words o4 = o5 - shift(vmlsq_lane_u32(z, z12, kOthers, 0), 8);
     const Words a = x[0] + x[4], b = x[0] - x[4], s = x[2] + x[6];
-    const Words e = times(evenDifference, 362) - s;
+    const Words e = shift(vmulq_lane_u32(evenDifference, kOthers, 1), 8) - s;
     const Words e0 = a + s, e3 = a - s, e1 = b + e, e2 = b - e;
     x[0] = e0 + o7;
     x[1] = e1 + o6;
@@ -55,11 +58,12 @@ using Words = uint32x4_t;
 }
 
 [[gnu::always_inline]] inline void transpose(Words x[4]) {
-    const uint32x4x2_t a = vtrnq_u32(x[0], x[1]), b = vtrnq_u32(x[2], x[3]);
-    x[0] = vcombine_u32(vget_low_u32(a.val[0]), vget_low_u32(b.val[0]));
-    x[1] = vcombine_u32(vget_low_u32(a.val[1]), vget_low_u32(b.val[1]));
-    x[2] = vcombine_u32(vget_high_u32(a.val[0]), vget_high_u32(b.val[0]));
-    x[3] = vcombine_u32(vget_high_u32(a.val[1]), vget_high_u32(b.val[1]));
+    const uint32x4x2_t even = vzipq_u32(x[0], x[2]), odd = vzipq_u32(x[1], x[3]);
+    const uint32x4x2_t left = vzipq_u32(even.val[0], odd.val[0]), right = vzipq_u32(even.val[1], odd.val[1]);
+    x[0] = left.val[0];
+    x[1] = left.val[1];
+    x[2] = right.val[0];
+    x[3] = right.val[1];
 }
 
 // Four coefficients of a row.
@@ -118,29 +122,31 @@ void smooth(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& ta
     clear(block, std::make_index_sequence<2>());
 }
 
-// Four columns, of which the first kReach rows hold something. They come out as parts of the upper and lower rows.
+// Four columns, of which the first kReach rows hold something.
 template <int kReach>
-[[gnu::always_inline]] inline void transformColumns(const int16_t* block, const DequantTable& table, int left,
-                                                    Words upper[4], Words lower[4]) {
-    Words x[8] = {}, sixth = {};
+[[gnu::always_inline]] inline void transformColumns(const int16_t* block, const DequantTable& table, int first,
+                                                    Words x[8]) {
+    Words sixth = {};
     for (int u = 0; u < kReach; ++u) {
-        const Words all = product(block, table, u * 8 + left);
+        const Words all = product(block, table, u * 8 + first);
         x[u] = shift(all, 6);
         if (u == 6) sixth = shift(all, 5);
     }
     transform8(x, x[2] + x[6] - sixth);
-    transpose(x);
-    transpose(x + 4);
-    std::copy_n(x, 4, upper);
-    std::copy_n(x + 4, 4, lower);
 }
 
 // All coefficients lie within the first kReach rows and columns, 4 or 8.
 template <int kReach>
 void transform(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table) {
-    Words upper[8] = {}, lower[8] = {};
-    transformColumns<kReach>(block, table, 0, upper, lower);
-    if (kReach == 8) transformColumns<kReach>(block, table, 4, upper + 4, lower + 4);
+    Words left[8] = {}, right[8] = {};
+    transformColumns<kReach>(block, table, 0, left);
+    if (kReach == 8) transformColumns<kReach>(block, table, 4, right);
+    transpose(left);
+    transpose(left + 4);
+    transpose(right);
+    transpose(right + 4);
+    Words upper[8] = {left[0], left[1], left[2], left[3], right[0], right[1], right[2], right[3]};
+    Words lower[8] = {left[4], left[5], left[6], left[7], right[4], right[5], right[6], right[7]};
     upper[0] += kLevelShift;
     lower[0] += kLevelShift;
     transform8(upper, upper[2] - upper[6]);

@@ -10,7 +10,7 @@ namespace postprocess::portable {
 
 // Conversions go through runs of pixels on the stack, one byte for each component and pixel. Short runs stay in the
 // first cache. Resampling prefers long ones: it reads the source from afar, and memory likes whole rows.
-inline constexpr int kShortRun = 512, kRun = 2048;
+inline constexpr int kShortRun = 1024, kRun = 2048;
 
 struct Line {
     Line() = default;
