@@ -124,6 +124,7 @@ void yuvToRgbByWords(uint8_t* const component[3], const uint8_t* luma, int count
 }  // namespace
 
 void yuvToRgb(Line& line, int count, const RgbTables& tables) {
+    if (tables.computable && yuvToRgbNeon(line, count, tables)) return;
     if (count > kShortRun || !tables.computable) spreadChroma(line, count);
     if (!tables.computable) return yuvToRgbByTables(line, count, tables);
     for (int done = 0; done < count; done += kShortRun) {
@@ -132,7 +133,6 @@ void yuvToRgb(Line& line, int count, const RgbTables& tables) {
         const uint8_t* luma = line.luma + done;
         alignas(64) uint8_t copy[kShortRun];
         if (luma == component[0]) luma = static_cast<uint8_t*>(std::memcpy(copy, luma, run));
-        if (yuvToRgbNeon(component, luma, run, line.pairedChroma, tables)) continue;
         if (tables.gainY == 65536)
             yuvToRgbByOffsets(component, luma, run, line.pairedChroma, tables);
         else

@@ -11,11 +11,10 @@ void yuvToRgb(Line& line, int count, const RgbTables& tables);
 void mapYuv(Line& line, int count, const YuvMap& map);
 
 #ifdef ZEL_NEON
-// The first one for at most kShortRun pixels of a photo that nobody adjusts; else it does nothing and answers false.
-// Writes up to 15 bytes of padding.
-bool yuvToRgbNeon(uint8_t* const component[3], const uint8_t* luma, int count, bool paired, const RgbTables& tables);
+// The first one for a photo that nobody adjusts; else it does nothing and answers false.
+bool yuvToRgbNeon(Line& line, int count, const RgbTables& tables);
 #else
-constexpr bool yuvToRgbNeon(uint8_t* const*, const uint8_t*, int, bool, const RgbTables&) { return false; }
+constexpr bool yuvToRgbNeon(Line&, int, const RgbTables&) { return false; }
 #endif
 
 // One component of RGB as Y, Cb or Cr.

@@ -53,7 +53,7 @@ private:
 
 uint8x8_t add(uint8x8_t luma, uint16x8_t chroma) { return vqmovun_s16(vreinterpretq_s16_u16(vaddw_u8(chroma, luma))); }
 
-// Sixteen pixels, whose chroma may lie where their results go.
+// Sixteen pixels, whose samples may lie where their results go.
 template <bool kPaired>
 void convert(uint8_t* const to[3], const uint8_t* luma, const uint8_t* cb, const uint8_t* cr,
              const ChromaOffsets& offsets) {
@@ -65,33 +65,37 @@ void convert(uint8_t* const to[3], const uint8_t* luma, const uint8_t* cb, const
         return;
     }
     for (int half = 0; half < 16; half += 8) {
+        const uint8x8_t own = vld1_u8(luma + half);
         offsets.of(vld1_u8(cb + half), vld1_u8(cr + half), chroma);
-        for (int c = 0; c < 3; ++c) vst1_u8(to[c] + half, add(vld1_u8(luma + half), chroma[c]));
+        for (int c = 0; c < 3; ++c) vst1_u8(to[c] + half, add(own, chroma[c]));
     }
 }
 
+// The last sixteen write into the padding.
 template <bool kPaired>
-void convertRun(uint8_t* const component[3], const uint8_t* luma, int count, const ChromaOffsets& offsets) {
-    const auto convertFrom = [&](int i, const uint8_t* y) {
+void convertRun(Line& line, int count, const RgbTables& tables) {
+    const ChromaOffsets offsets(tables);
+    const auto convertFrom = [&](int i, const uint8_t* luma) {
         const int sample = kPaired ? i / 2 : i;
-        uint8_t* const to[3] = {component[0] + i, component[1] + i, component[2] + i};
-        convert<kPaired>(to, y, component[1] + sample, component[2] + sample, offsets);
+        uint8_t* const to[3] = {line.component[0] + i, line.component[1] + i, line.component[2] + i};
+        convert<kPaired>(to, luma, line.component[1] + sample, line.component[2] + sample, offsets);
     };
     // From the end, since the results take the place of chroma samples further right.
     const int whole = count & ~15;
     if (whole < count) {
         uint8_t rest[16] = {};
-        std::memcpy(rest, luma + whole, count - whole);
+        std::memcpy(rest, line.luma + whole, count - whole);
         convertFrom(whole, rest);
     }
-    for (int i = whole - 16; i >= 0; i -= 16) convertFrom(i, luma + i);
+    for (int i = whole - 16; i >= 0; i -= 16) convertFrom(i, line.luma + i);
 }
 
 }  // namespace
 
-bool yuvToRgbNeon(uint8_t* const component[3], const uint8_t* luma, int count, bool paired, const RgbTables& tables) {
+bool yuvToRgbNeon(Line& line, int count, const RgbTables& tables) {
     if (!ChromaOffsets::suit(tables)) return false;
-    (paired ? convertRun<true> : convertRun<false>)(component, luma, count, ChromaOffsets(tables));
+    (line.pairedChroma ? convertRun<true> : convertRun<false>)(line, count, tables);
+    line.pairedChroma = false;
     return true;
 }
 
