@@ -16,12 +16,12 @@ constexpr bool kRunsGeneratedCode = false;
 #endif
 std::atomic<BackEnd> chosen = BackEnd::Fastest;
 
-// Of upright rows the compiler makes vector code. The colours of photos and pages go that way: planar YUV to RGB, RGB
-// to RGB and to YUV. Blocks, turns and all else are for the generator.
+// Of upright rows the compiler makes vector code. The colours of photos and pages go that way: planar YUV, and RGB to
+// RGB and to YUV. Blocks, turns and all else are for the generator.
 bool suitsRows(const StagePlan& plan) {
     const bool inRows = plan.samePixels || plan.loop == Loop::AnyToAny;
     const bool fromPhoto = plan.src.rgb() || (plan.src.family == Family::Yuv && !plan.src.packed);
-    return inRows && !plan.transpose && fromPhoto && !plan.dst.packed && plan.kind != Kind::YuvToYuv;
+    return inRows && !plan.transpose && fromPhoto && !plan.dst.packed && !plan.mapsYuv;
 }
 
 bool generates(const StagePlan& plan) {

@@ -10,6 +10,7 @@ namespace {
 
 template <int kBytes>
 void gather(uint8_t* __restrict to, const uint8_t* __restrict first, const int32_t* __restrict offsets, int count) {
+#pragma GCC unroll 8
     for (int i = 0; i < count; ++i) std::memcpy(to + i * kBytes, first + offsets[i], kBytes);
 }
 
@@ -48,6 +49,16 @@ ZEL_WIDE void interpolateEach(uint8_t* __restrict to, const uint8_t* __restrict 
         const auto factor = static_cast<int16_t>(fraction[i]);
         const auto product = static_cast<int16_t>((difference * factor) >> 16);
         to[i] = static_cast<uint8_t>(a[i] + product + (difference & (factor >> 15)));
+    }
+}
+
+ZEL_WIDE void interpolateWithin(uint8_t* __restrict to, const uint8_t* __restrict pairs,
+                                const uint16_t* __restrict fraction, int count) {
+    for (int i = 0; i < count; ++i) {
+        const auto difference = static_cast<int16_t>(pairs[2 * i + 1] - pairs[2 * i]);
+        const auto factor = static_cast<int16_t>(fraction[i]);
+        const auto product = static_cast<int16_t>((difference * factor) >> 16);
+        to[i] = static_cast<uint8_t>(pairs[2 * i] + product + (difference & (factor >> 15)));
     }
 }
 
@@ -193,6 +204,18 @@ void gatherPixels24(uint8_t* __restrict to, const uint8_t* __restrict first, con
     for (; i < count; ++i) std::memcpy(to + i * 4, first + offsets[i], 3);
 }
 
+void gatherPairs(uint8_t* __restrict pairs, const uint8_t* __restrict first, const int32_t* __restrict offsets,
+                 const int32_t* __restrict next, int count) {
+    // Both at once, as long as a further sample follows: behind the last one nothing may be read.
+    int i = 0;
+    for (const int32_t last = offsets[count - 1]; offsets[i] != last; ++i)
+        std::memcpy(pairs + 2 * i, first + offsets[i], 2);
+    for (; i < count; ++i) {
+        pairs[2 * i] = first[offsets[i]];
+        pairs[2 * i + 1] = first[next[i]];
+    }
+}
+
 void scatterPixels(uint8_t* first, ptrdiff_t step, const uint8_t* from, int count, int bytes) {
     switch (bytes) {
         case 1:
@@ -232,6 +255,10 @@ void spreadSamples(uint8_t* to, const uint8_t* from, int sub, int firstPixels, i
 
 void interpolate(uint8_t* to, const uint8_t* a, const uint8_t* b, const uint16_t* fractions, int count) {
     interpolateEach(to, a, b, fractions, count);
+}
+
+void interpolate(uint8_t* to, const uint8_t* pairs, const uint16_t* fractions, int count) {
+    interpolateWithin(to, pairs, fractions, count);
 }
 
 void interpolate(uint8_t* to, const uint8_t* a, const uint8_t* b, uint16_t fraction, int count) {

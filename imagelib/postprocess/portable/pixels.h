@@ -14,6 +14,8 @@ void expectRows(const uint8_t* first, int64_t pitch, int rows, int64_t bytes);
 void gatherPixels(uint8_t* to, const uint8_t* first, const int32_t* offsets, int count, int bytes);
 // The same for 24 bits, each with a spare byte behind it.
 void gatherPixels24(uint8_t* to, const uint8_t* first, const int32_t* offsets, int count);
+// Single samples, each with its neighbour from `next`. Where the two differ, that is the following one.
+void gatherPairs(uint8_t* pairs, const uint8_t* first, const int32_t* offsets, const int32_t* next, int count);
 void scatterPixels(uint8_t* first, ptrdiff_t step, const uint8_t* from, int count, int bytes);
 // Bytes at a fixed distance, put down one after the other.
 void copySamples(uint8_t* to, const uint8_t* first, ptrdiff_t step, int count);
@@ -25,6 +27,8 @@ void spreadChroma(Line& line, int count);
 // From a at fraction 0 towards b: a + ((b - a) * fraction >> 16). With a fraction for each sample, or one for all.
 void interpolate(uint8_t* to, const uint8_t* a, const uint8_t* b, const uint16_t* fractions, int count);
 void interpolate(uint8_t* to, const uint8_t* a, const uint8_t* b, uint16_t fraction, int count);
+// Between the two of each pair. At fraction 0 the second one doesn't count.
+void interpolate(uint8_t* to, const uint8_t* pairs, const uint16_t* fractions, int count);
 
 // A turn of a block: the pixel in column u and row v goes to first + u * right + v * down. One of the two steps is the
 // size of a pixel, or its negative. Nothing is touched behind the last byte of a row, on both sides.

@@ -123,6 +123,11 @@ void SourceRows::readAcross(int64_t y, Line& line) {
         rgb ? readPacked(y, offsets, to) : readLuma(y, offsets, to.component[0]);
     };
     if (!m_plan.bilinear || m_contiguous) return readAt(m_at, line);
+    if (!rgb && m_plan.src.step[0] == 1) {
+        alignas(64) uint8_t pairs[2 * kRun];
+        gatherPairs(pairs, sample(0, m_first, y), m_at, m_next, m_count);
+        return interpolate(line.component[0], pairs, m_fraction, m_count);
+    }
     Line left, right;
     readAt(m_at, left);
     readAt(m_next, right);
