@@ -12,12 +12,6 @@ std::span<const Effect> localContrastEffects();
 // Ink where a photo is darker than around.
 std::span<const Effect> cartoonEffects();
 std::span<const Effect> miniatureEffects();
-
-// The layouts of many newer effects: 24 bits, planar 4:2:0 and NV21.
-inline bool isPhotoLayout(const PixelLayout& layout) {
-    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
-           layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
-}
 // Fewer specks, and drawings of a photo's edges.
 std::span<const Effect> edgeEffects();
 // Light that falls from the side.
@@ -25,5 +19,11 @@ std::span<const Effect> embossEffects();
 // Brush strokes and washes.
 std::span<const Effect> paintEffects();
 std::span<const Effect> highlightGlowEffects();
+
+// The layouts of many newer effects: 24 bits, planar 4:2:0 and NV21.
+inline bool isPhotoLayout(const PixelLayout& layout) {
+    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
+           layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
+}
 
 }  // namespace effects
