@@ -49,17 +49,16 @@ ZEL_WIDE void despeckleRow(uint8_t* __restrict to, ThreeRows rows, int32_t count
 
 Result despeckle(Stage& stage, const Band& band) {
     const Rect& area = band.area;
-    const Window window = Window::around(1);
-    Surroundings around;
+    Surroundings around(stage, band, Window::around(1));
     if (is24Bit(stage.layout) || isGray(stage.layout)) {
-        ZEL_TRY(around.copy(stage, band, window, Edges::OfPicture));
+        ZEL_TRY(around.copy());
         const int32_t bytes = stage.layout.sampleBytes[0];
         for (int32_t y = area.top; y < area.bottom; ++y)
             despeckleRow(band.to[0][y] + static_cast<size_t>(area.left) * static_cast<size_t>(bytes),
                          ThreeRows(around, area.left, y, 0, bytes), (area.right - area.left) * bytes);
         return kOk;
     }
-    ZEL_TRY(around.splitColors(stage, band, window));
+    ZEL_TRY(around.splitColors());
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
         for (int k = 0; k < 3; ++k) despeckleRow(row.c[k], ThreeRows(around, row.x, row.y, k), row.count);
     });
@@ -126,8 +125,8 @@ ZEL_WIDE void darken32(PixelRow& row, const uint8_t* tone) { darkenTo(row, tone,
 Result sketchColors(Stage& stage, const Band& band) {
     const auto& state = static_cast<const SketchState&>(*stage.state);
     const bool is32 = is32Bit(stage.layout);
-    Surroundings around;
-    ZEL_TRY(around.splitColors(stage, band, Window::around(1)));
+    Surroundings around(stage, band, Window::around(1));
+    ZEL_TRY(around.splitColors());
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
         uint8_t tone[PixelRow::kMost];
         const ThreeRows rows[3] = {{around, row.x, row.y, 0}, {around, row.x, row.y, 1}, {around, row.x, row.y, 2}};
@@ -142,9 +141,9 @@ Result sketch(Stage& stage, const Band& band) {
     if (isRgb(stage.layout)) return sketchColors(stage, band);
     const auto& state = static_cast<const SketchState&>(*stage.state);
     const Cell chroma = cellOf(stage.layout, 2);
-    Surroundings around;
-    ZEL_TRY(around.copy(stage, band, Window::around(1),
-                        chroma.across == 2 && chroma.down <= 2 ? Edges::OfBand : Edges::OfPicture));
+    Surroundings around(stage, band, Window::around(1),
+                        chroma.across == 2 && chroma.down <= 2 ? Edges::OfBand : Edges::OfPicture);
+    ZEL_TRY(around.copy());
     return changeLumaRows(stage.layout, band, [&](PixelRow& row) {
         uint8_t strength[PixelRow::kMost];
         findEdges(strength, ThreeRows(around, row.x, row.y, 0), row.count);

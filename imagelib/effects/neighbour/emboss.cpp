@@ -1,6 +1,5 @@
 #include <cmath>
 
-#include "imagelib/effects/colour/luma.h"
 #include "imagelib/effects/neighbour/neighbour.h"
 #include "imagelib/effects/neighbour/states.h"
 #include "imagelib/effects/neighbour/surroundings.h"
@@ -20,10 +19,6 @@ Result setUpEmboss(Stage& stage, void* record) {
     return kOk;
 }
 
-ZEL_WIDE void weighParts(PixelRow& row) {
-    for (int32_t i = 0; i < row.count; ++i) row.c[0][i] = static_cast<uint8_t>(lumaOfParts(row.at(i)));
-}
-
 ZEL_WIDE void findRelief(uint8_t* __restrict relief, const uint8_t* __restrict light, const uint8_t* __restrict partner,
                          int32_t count) {
     for (int32_t i = 0; i < count; ++i) relief[i] = static_cast<uint8_t>(toByte(128 + light[i] - partner[i]));
@@ -38,8 +33,8 @@ ZEL_WIDE void relight(PixelRow& row, const uint8_t* __restrict target, const uin
 Result emboss(Stage& stage, const Band& band) {
     const MIPEmbossParam& param = static_cast<const EmbossState&>(*stage.state).record;
     const int32_t distance = param.distance;
-    Surroundings light;
-    ZEL_TRY(light.weigh(stage, band, {0, distance, 0, distance}, Edges::OfPicture, weighParts));
+    Surroundings light(stage, band, {0, distance, 0, distance});
+    ZEL_TRY(light.weigh(weighParts));
     const auto change = [&](PixelRow& row) {
         const uint8_t* const own = light.at(row.x, row.y);
         uint8_t relief[PixelRow::kMost];
@@ -97,8 +92,8 @@ Result newEmboss(Stage& stage, const Band& band) {
     const int32_t depth = state.record.depth;
     // The last pixel that has a whole diagonal. Those behind it look like it.
     const int32_t lastX = stage.image.width - depth - 1, lastY = stage.image.height - depth - 1;
-    Surroundings light;
-    ZEL_TRY(light.weigh(stage, band, Window::around(depth), Edges::OfPicture, weighTenBits));
+    Surroundings light(stage, band, Window::around(depth));
+    ZEL_TRY(light.weigh(weighTenBits));
     const auto compare = [&](uint8_t* difference, int32_t x, int32_t y, int32_t count) {
         uint16_t sums[PixelRow::kMost] = {};
         for (int32_t i = 0; i < depth - 1; ++i) addRow(sums, light.at(x + i, y + i), count);

@@ -55,8 +55,8 @@ Result glow(Stage& stage, const Band& band) {
     const Table& glow = static_cast<const HighlightGlowState&>(*stage.state).glow;
     const Rect& area = band.area;
     const int blue = stage.layout.colorId == kColorRgb24 ? 0 : 2, red = 2 - blue;
-    Surroundings light;
-    ZEL_TRY(light.weigh(stage, band, Window::around(1), Edges::OfBand, [&](PixelRow& row) { weighBytes(row, blue); }));
+    Surroundings light(stage, band, Window::around(1), Edges::OfBand);
+    ZEL_TRY(light.weigh([&](PixelRow& row) { weighBytes(row, blue); }));
     // Outside of the first and the last column lies the other neighbour again.
     for (int32_t y = area.top; y < area.bottom; ++y) {
         *light.at(area.left - 1, y) = *light.at(std::min(area.left + 1, area.right - 1), y);

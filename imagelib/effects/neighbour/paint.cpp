@@ -1,4 +1,3 @@
-#include "imagelib/effects/colour/luma.h"
 #include "imagelib/effects/neighbour/neighbour.h"
 #include "imagelib/effects/neighbour/states.h"
 #include "imagelib/effects/neighbour/surroundings.h"
@@ -80,9 +79,8 @@ private:
 Result oilPaint(Stage& stage, const Band& band) {
     const int32_t size = static_cast<const OilPaintState&>(*stage.state).record.brush;
     const int blue = blueOf(stage.layout);
-    Surroundings light;
-    ZEL_TRY(light.weigh(stage, band, Window::around(size), Edges::OfPicture,
-                        [&](PixelRow& row) { weighColors(row, blue); }));
+    Surroundings light(stage, band, Window::around(size));
+    ZEL_TRY(light.weigh([&](PixelRow& row) { weighColors(row, blue); }));
     Brush brush(light, size, stage.image.height);
     return changePixels(stage.layout, band, [&](const auto& pixels, Pixel& pixel, int32_t x, int32_t y) {
         x == band.area.left ? brush.startAt(x, y) : brush.moveOn();
@@ -95,10 +93,6 @@ Result oilPaint(Stage& stage, const Band& band) {
 Result setUpWatercolour(Stage& stage, void*) {
     if (!isRgb(stage.layout)) stage.chroma = PlaneRule::Copied;
     return kOk;
-}
-
-ZEL_WIDE void weighParts(PixelRow& row) {
-    for (int32_t i = 0; i < row.count; ++i) row.c[0][i] = static_cast<uint8_t>(lumaOfParts(row.at(i)));
 }
 
 ZEL_WIDE void findWashes(uint8_t* __restrict washes, const uint8_t* __restrict above, const uint8_t* __restrict here,
@@ -155,10 +149,9 @@ Result watercolour(Stage& stage, const Band& band) {
     const PixelLayout& layout = stage.layout;
     const bool is24 = is24Bit(layout);
     const int blue = blueOf(layout), red = 2 - blue;
-    Surroundings light;
-    ZEL_TRY(light.weigh(stage, band, Window::around(1),
-                        is24 || layout.planeCount == 3 ? Edges::OfBand : Edges::OfPicture,
-                        [&](PixelRow& row) { is24 ? weighColors(row, blue) : weighParts(row); }));
+    Surroundings light(stage, band, Window::around(1),
+                       is24 || layout.planeCount == 3 ? Edges::OfBand : Edges::OfPicture);
+    ZEL_TRY(light.weigh([&](PixelRow& row) { is24 ? weighColors(row, blue) : weighParts(row); }));
     const auto wash = [&](uint8_t* washes, const PixelRow& row) {
         findWashes(washes, light.at(row.x, row.y - 1), light.at(row.x, row.y), light.at(row.x, row.y + 1), row.count);
     };
