@@ -33,7 +33,6 @@ public:
 
     void startAt(int32_t x, int32_t y) {
         std::fill(std::begin(m_count), std::end(m_count), 0);
-        m_most = 0;
         m_left = x - m_size / 2;
         for (int32_t k = 0; k < m_size; ++k) {
             // Above and below the picture its lines come again in reverse.
@@ -41,16 +40,14 @@ public:
             if (line >= m_height) line = std::max(2 * m_height - 2 - line, 0);
             m_line[k] = line;
             m_row[k] = m_light.at(0, line);
-            for (int32_t i = 0; i < m_size; ++i) add(m_left + i, k);
+            for (int32_t i = 0; i < m_size; ++i) add(shadeAt(m_left + i, k), m_left + i, k);
         }
     }
     void moveOn() {
         const int32_t leaves = m_left++;
         for (int32_t k = 0; k < m_size; ++k) {
-            const size_t shade = m_row[k][leaves] >> 3;
-            --m_count[shade];
-            if (shade == m_best) --m_most;
-            add(leaves + m_size, k);
+            --m_count[shadeAt(leaves, k)];
+            add(shadeAt(leaves + m_size, k), leaves + m_size, k);
         }
     }
     // Where its colour comes from; the column may lie beyond the picture.
@@ -58,10 +55,9 @@ public:
     int32_t y() const { return m_line[m_k]; }
 
 private:
-    void add(int32_t x, int32_t k) {
-        const size_t shade = m_row[k][x] >> 3;
-        if (++m_count[shade] < m_most) return;
-        m_most = m_count[shade];
+    size_t shadeAt(int32_t x, int32_t k) const { return m_row[k][x] >> 3; }
+    void add(size_t shade, int32_t x, int32_t k) {
+        if (++m_count[shade] < m_count[m_best]) return;
         m_best = shade;
         m_x = x;
         m_k = k;
@@ -72,7 +68,7 @@ private:
     const uint8_t* m_row[50] = {};
     int32_t m_line[50] = {};
     int32_t m_count[32] = {};  // of samples, by brightness
-    int32_t m_most = 0, m_x = 0, m_k = 0;
+    int32_t m_x = 0, m_k = 0;
     size_t m_best = 0;
 };
 
