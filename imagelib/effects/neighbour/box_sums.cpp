@@ -14,6 +14,18 @@ ZEL_WIDE void subtract(uint32_t* __restrict columns, const uint8_t* __restrict s
     for (size_t i = 0; i < count; ++i) columns[i] -= samples[i];
 }
 
+ZEL_WIDE void divideTwice(const uint32_t* __restrict sums, size_t count, uint32_t factor, uint8_t* __restrict means) {
+    for (size_t i = 0; i < count; ++i) {
+        const uint32_t mean = (factor * ((factor * sums[i]) >> 10)) >> 10;
+        means[i] = static_cast<uint8_t>(mean > 255 ? 255 : mean);
+    }
+}
+
+ZEL_WIDE void divideByArea(const uint32_t* __restrict sums, size_t count, uint32_t area, uint8_t* __restrict means) {
+    const ByteDivision division(area);
+    for (size_t i = 0; i < count; ++i) means[i] = division(sums[i] + area / 2);
+}
+
 }  // namespace
 
 Result BoxSums::begin(const Rect& area) {
@@ -84,22 +96,6 @@ Result BoxMeans::begin(const Rect& area) {
     ZEL_TRY(m_sums.begin(area));
     return m_means.reserve(m_count) ? kOk : kNoMemory;
 }
-
-namespace {
-
-ZEL_WIDE void divideTwice(const uint32_t* __restrict sums, size_t count, uint32_t factor, uint8_t* __restrict means) {
-    for (size_t i = 0; i < count; ++i) {
-        const uint32_t mean = (factor * ((factor * sums[i]) >> 10)) >> 10;
-        means[i] = static_cast<uint8_t>(mean > 255 ? 255 : mean);
-    }
-}
-
-ZEL_WIDE void divideByArea(const uint32_t* __restrict sums, size_t count, uint32_t area, uint8_t* __restrict means) {
-    const ByteDivision division(area);
-    for (size_t i = 0; i < count; ++i) means[i] = division(sums[i] + area / 2);
-}
-
-}  // namespace
 
 void BoxMeans::divide(const uint32_t* sums) {
     constexpr int32_t kMostForTwoFactors = 51;
