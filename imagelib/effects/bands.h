@@ -67,7 +67,7 @@ private:
     int m_sharedSlot = 0;
 };
 
-// Asks the fast kernels, and the slow one when they answer 3.
+// Runs generated code where the stage has it. Else asks the fast kernels, and the slow one when they answer 3.
 Result MIPEffectProcess_C(Stage& stage, const Band& band);
 Result MIPEffectProcess_C_Optimized(Stage& stage, const Band& band);
 Result MIPEffectProcess_C_Slow(Stage& stage, const Band& band);

@@ -8,6 +8,7 @@
 #include <optional>
 #include <span>
 
+#include "imagelib/effects/arm/routine.h"
 #include "imagelib/effects/pixel_layout.h"
 #include "platform/types.h"
 
@@ -88,6 +89,7 @@ struct Stage {
     std::optional<ChannelTables> lookup;
     PlaneRule luma = PlaneRule::Written, chroma = PlaneRule::Written;
     uint8_t fillU = 0x80, fillV = 0x80;
+    arm::Routines routines;  // run instead of the kernels, if there are any
 
     // The tables are looked up after those that are there.
     void lookUpLast(const ChannelTables& tables);

@@ -1,6 +1,7 @@
 #include <cstring>
 #include <new>
 
+#include "imagelib/effects/arm/arm.h"
 #include "imagelib/effects/auto/effects.h"
 #include "imagelib/effects/colour/colour.h"
 #include "imagelib/effects/context.h"
@@ -193,6 +194,9 @@ Result MIPCreateIn(EffectList effects, const MBITMAP* destination, const MBITMAP
         last = effect;
     }
     if (runs > 1 && !isRgb(layout)) return kUnsupported;
+    if (arm::isGenerated(list->effects[0].id, source->colorId))
+        for (uint32_t i = 0; i < runs; ++i)
+            if (Stage& stage = context->run(i).stage; arm::canCompile(stage)) ZEL_TRY(arm::compile(stage, list->mode));
     context->isMerge = context->first.stage.effect->isMerge;
     context->hasPicture = context->first.stage.hasPicture;
     context->hasMask = context->first.stage.hasMask;
@@ -264,6 +268,7 @@ Result MIPFreeMemory(MIPHandle handle) {
         run.releaseMemory();
         run.stage.state.reset();
         run.stage.lookup.reset();
+        run.stage.routines.release();
     }
     handle->isReleased = true;
     return kOk;

@@ -10,11 +10,6 @@ namespace effects {
 
 namespace {
 
-struct MergeState : EffectState {
-    int32_t opacity = 0;
-    Pixel color = {};  // in the layout's own samples
-};
-
 Result setUpMerge(Stage& stage, MIPMergeParam& record, const Pixel& color) {
     auto* const state = new (std::nothrow) MergeState;
     if (!state) return kNoMemory;

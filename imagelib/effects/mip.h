@@ -22,7 +22,7 @@ struct MIPEffect {
 struct MIPEffectList {
     MIPEffect* effects;
     uint32_t count;
-    uint32_t mode;  // ignored
+    uint32_t mode;  // 2 to 4: the processor multiplies 16-bit numbers faster. The picture is the same
 };
 
 struct MIPMergeParam {

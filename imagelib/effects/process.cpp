@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "imagelib/effects/arm/arm.h"
 #include "imagelib/effects/bands.h"
 #include "imagelib/effects/pixel_drivers.h"
 #include "imagelib/effects/pixel_rows.h"
@@ -81,6 +82,7 @@ void Stage::lookUpLast(const ChannelTables& tables) {
 }
 
 Result MIPEffectProcess_C(Stage& stage, const Band& band) {
+    if (stage.routines.body) return arm::MProcessImage(stage, band);
     const Result result = MIPEffectProcess_C_Optimized(stage, band);
     return result == kUnsupported ? MIPEffectProcess_C_Slow(stage, band) : result;
 }

@@ -23,6 +23,11 @@ inline Operand lsl(Register reg, int amount) { return {reg, kLsl, amount}; }
 inline Operand lsr(Register reg, int amount) { return {reg, kLsr, amount}; }
 inline Operand asr(Register reg, int amount) { return {reg, kAsr, amount}; }
 
+// A load or store at the base register itself, which then moves on.
+struct Then {
+    int32_t step;
+};
+
 // Lets generators read like the code that they make. Immediate operands of the named instructions are 8 bits at an even
 // place; addConstant and its like take any number.
 class Assembler {
@@ -92,6 +97,17 @@ public:
     void str(Register from, Register base, int32_t offset = 0) { memory(kStore, 0, from, base, offset); }
     void strh(Register from, Register base, int32_t offset = 0) { memory(kStore, kModHalf, from, base, offset); }
     void strb(Register from, Register base, int32_t offset = 0) { memory(kStore, kModByte, from, base, offset); }
+
+    void ldr(Register to, Register base, Then then) { memory(kLoad, kModPostIndexed, to, base, then.step); }
+    void ldrh(Register to, Register base, Then then) { memory(kLoad, kModPostIndexed + kModHalf, to, base, then.step); }
+    void ldrb(Register to, Register base, Then then) { memory(kLoad, kModPostIndexed + kModByte, to, base, then.step); }
+    void str(Register from, Register base, Then then) { memory(kStore, kModPostIndexed, from, base, then.step); }
+    void strh(Register from, Register base, Then then) {
+        memory(kStore, kModPostIndexed + kModHalf, from, base, then.step);
+    }
+    void strb(Register from, Register base, Then then) {
+        memory(kStore, kModPostIndexed + kModByte, from, base, then.step);
+    }
 
     void ldr(Register to, Register base, Operand index) { memory(kLoad, 0, to, base, index); }
     void ldrb(Register to, Register base, Operand index) { memory(kLoad, kModByte, to, base, index); }

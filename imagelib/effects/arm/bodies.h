@@ -1,0 +1,29 @@
+#pragma once
+
+#include <array>
+
+#include "imagelib/effects/arm/loops.h"
+
+// The bodies of generated loops. A body is a function that writes a loop over one plane, and a line in the list of
+// bodies.cpp.
+namespace effects::arm {
+
+// Which forms a body has beside that of single pixels.
+enum class Blocks : uint8_t { None, OfRgb, OfPlanes, OfAll };
+
+struct Body {
+    const char* name;
+    bool (*takes)(const Stage&);  // a stage of an effect and a layout whose fixed arithmetic the body follows
+    void (*write)(Loop&);         // for each plane that the stage writes
+    Blocks blocks = Blocks::None;
+    // Tables that the loop reads, which stay where the stage has them.
+    std::array<const void*, 4> (*tables)(const Stage&) = nullptr;
+    bool readsAround = false;  // also the rows that the effect's window asks for
+};
+
+std::span<const Body> allBodies();
+const Body* bodyFor(const Stage& stage);  // null: the stage stays on the fixed code
+
+void writeMerge(Loop& loop);
+
+}  // namespace effects::arm

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+// What routines read. It is laid out for 32-bit ARM, which alone runs them.
+namespace effects::arm {
+
+using Address = uint32_t;
+
+// One row of a plane: where its samples of the rectangle begin.
+struct Line {
+    Address to, from;
+    Address picture, mask;  // merges only
+};
+
+struct PlaneCall {
+    Address
+        lines;  // also those around the rectangle, if the body reads them: the line before this one is the row above
+    int32_t count;  // of lines
+    int32_t bytes;  // that each of them writes
+};
+
+struct Call {
+    PlaneCall planes[3];
+    int32_t x, y;       // the rectangle's first pixel
+    Address tables[4];  // as the body's `tables` answers them
+};
+
+}  // namespace effects::arm

@@ -1,0 +1,109 @@
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+
+#include "imagelib/effects/arm/arm.h"
+#include "imagelib/effects/test_effects.h"
+#include "imagelib/postprocess/arm/code_block.h"
+
+// When handles own generated code. This program's own versions of the platform's calls come first, so a test can let
+// any of them fail.
+#ifdef __arm__
+
+namespace {
+
+enum class Fails { Nothing, Alloc, Lock, Unlock };
+Fails fails = Fails::Nothing;
+int failsAfter = 0;  // calls that still succeed
+int blocks = 0;      // that live
+
+bool failsNow(Fails call) { return fails == call && failsAfter-- <= 0; }
+
+template <class Function>
+Function* platform(const char* name) {
+    return reinterpret_cast<Function*>(dlsym(RTLD_NEXT, name));
+}
+
+}  // namespace
+
+MCodeHandle MCodeAlloc(size_t bytes) {
+    if (failsNow(Fails::Alloc)) return nullptr;
+    ++blocks;
+    return platform<decltype(MCodeAlloc)>("MCodeAlloc")(bytes);
+}
+void* MCodeLock(MCodeHandle code, size_t bytes) {
+    return failsNow(Fails::Lock) ? nullptr : platform<decltype(MCodeLock)>("MCodeLock")(code, bytes);
+}
+int32_t MCodeUnlock(MCodeHandle code, size_t bytes) {
+    return failsNow(Fails::Unlock) ? 0 : platform<decltype(MCodeUnlock)>("MCodeUnlock")(code, bytes);
+}
+void MCodeFree(MCodeHandle code) {
+    --blocks;
+    platform<decltype(MCodeFree)>("MCodeFree")(code);
+}
+
+namespace effects::arm {
+
+namespace {
+
+Result createList(uint32_t color, const std::vector<uint32_t>& ids, MIPHandle* handle) {
+    std::vector<SampleRecord> records;
+    const std::vector<SampleRecord> all = sampleRecords({16, 16});
+    for (const uint32_t id : ids) records.push_back(*std::ranges::find(all, id, &SampleRecord::effect));
+    std::vector<MIPEffect> effects;
+    for (SampleRecord& record : records) effects.push_back(record.given());
+    const MIPEffectList list = {effects.data(), static_cast<uint32_t>(effects.size()), 0};
+    const MBITMAP bitmap = {color, 16, 16, {}, {}};
+    return MIPCreateMerge(&bitmap, &bitmap, ids[0] == kEffectMergePicture ? &bitmap : nullptr, nullptr, &list, handle);
+}
+
+}  // namespace
+
+TEST(Choice, GoesByTheFirstEffectAndTheColours) {
+    const struct {
+        uint32_t color;
+        std::vector<uint32_t> effects;
+        std::vector<bool> isGenerated;
+    } cases[] = {
+        {kColorBgr24, {kEffectMergePicture}, {true}},       {kColorRgb565, {kEffectMergePicture}, {true}},
+        {kColorYuvPlanar22, {kEffectMergePicture}, {true}}, {kColorBgra32, {kEffectMergePicture}, {false}},
+        {kColorNv21, {kEffectMergePicture}, {false}},
+    };
+    for (const auto& c : cases) {
+        MIPHandle handle = nullptr;
+        ASSERT_EQ(createList(c.color, c.effects, &handle), kOk);
+        std::vector<bool> isGenerated;
+        for (uint32_t i = 0; i < handle->runCount; ++i)
+            isGenerated.push_back(handle->run(i).stage.routines.body != nullptr);
+        EXPECT_EQ(isGenerated, c.isGenerated) << std::hex << c.color << ", " << c.effects[0];
+        MIPDestroy(handle);
+    }
+}
+
+TEST(Choice, FailsWithoutCodeMemoryAndLeavesNothingBehind) {
+    const std::vector<uint32_t> twoStages = {kEffectMergePicture, kEffectMergeColor};  // of two routines each
+    const struct {
+        Fails call;
+        Result result;
+    } cases[] = {{Fails::Alloc, ::arm::kNoCodeMemory},
+                 {Fails::Lock, ::arm::kCodeNotRunnable},
+                 {Fails::Unlock, ::arm::kCodeNotRunnable}};
+    MIPHandle handle = nullptr;
+    for (const auto& c : cases)
+        for (int succeeded = 0; succeeded < 4; ++succeeded) {
+            fails = c.call;
+            failsAfter = succeeded;
+            EXPECT_EQ(createList(kColorRgb24, twoStages, &handle), c.result) << succeeded;
+            EXPECT_EQ(handle, nullptr);
+            EXPECT_EQ(blocks, 0) << succeeded;
+        }
+    fails = Fails::Nothing;
+    ASSERT_EQ(createList(kColorRgb24, twoStages, &handle), kOk);
+    EXPECT_EQ(blocks, 4);
+    MIPFreeMemory(handle);
+    EXPECT_EQ(blocks, 0);
+    MIPDestroy(handle);
+}
+
+}  // namespace effects::arm
+
+#endif

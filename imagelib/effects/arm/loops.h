@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstddef>
+
+#include "imagelib/effects/arm/call.h"
+#include "imagelib/effects/arm/pixels.h"
+
+namespace effects::arm {
+
+// What loops keep on the stack. Bodies have room of their own behind it.
+struct Frame {
+    Address call;
+    Address line;   // of the row
+    int32_t lines;  // that are left, with this one
+    int32_t y;
+    int32_t own[60];
+};
+static_assert(sizeof(Frame) == 256);
+
+// Writes the loop of one plane, row by row and pixel by pixel.
+class Loop {
+public:
+    Loop(const Stage& stage, int plane, bool inBlocks, bool multipliesHalves, Assembler& code)
+        : stage(stage),
+          code(code),
+          pixels(stage.layout, plane, inBlocks, code),
+          plane(plane),
+          m_multipliesHalves(multipliesHalves) {}
+
+    const Stage& stage;
+    Assembler& code;
+    Pixels pixels;
+    const int plane;
+
+    // Which of the stage's tables or values a component goes by: that of its channel, or of the plane.
+    int channel(int component) const { return isRgb(stage.layout) ? component : plane; }
+    // Pixels of the picture from one sample to the next.
+    int across() const { return cellOf(stage.layout, plane).across; }
+
+    // `row` writes what a row needs before its first pixel, with its Line at lr and kFrom and kTo set; `pixel` what
+    // becomes of one pixel, from pixels.read() to pixels.write().
+    template <class Row, class Pixel>
+    void write(const Row& row, const Pixel& pixel) {
+        const uint32_t nextRow = beginRow();
+        row();
+        const uint32_t nextPixels = code.here();
+        for (int i = 0; i < pixels.perStep(); ++i) pixel();
+        code.cmp(kTo, kEnd);
+        code.when(Condition::NotEqual).branch(nextPixels);
+        endRow(nextRow);
+    }
+
+    // to = plus + (a * b >> 16), where b has 16 bits with its sign, and the product 32.
+    void addHighProduct(Register to, Register a, Register b, Register plus);
+    // to = a * b + plus, where a and b have 16 bits with their signs.
+    void addProduct(Register to, Register a, Register b, Register plus);
+    void loadTable(Register to, int i);
+
+private:
+    uint32_t beginRow();
+    void endRow(uint32_t nextRow);
+
+    const bool m_multipliesHalves;
+};
+
+}  // namespace effects::arm
