@@ -11,19 +11,34 @@ namespace effects::arm {
 // Which forms a body has beside that of single pixels.
 enum class Blocks : uint8_t { None, OfRgb, OfPlanes, OfAll };
 
+using Tables = std::array<const void*, 4>;
+
 struct Body {
     const char* name;
     bool (*takes)(const Stage&);  // a stage of an effect and a layout whose fixed arithmetic the body follows
     void (*write)(Loop&);         // for each plane that the stage writes
     Blocks blocks = Blocks::None;
     // Tables that the loop reads, which stay where the stage has them.
-    std::array<const void*, 4> (*tables)(const Stage&) = nullptr;
+    Tables (*tables)(const Stage&) = nullptr;
     bool readsAround = false;  // also the rows that the effect's window asks for
 };
 
 std::span<const Body> allBodies();
 const Body* bodyFor(const Stage& stage);  // null: the stage stays on the fixed code
 
+template <class State>
+const State& stateOf(const Stage& stage) {
+    return static_cast<const State&>(*stage.state);
+}
+
 void writeMerge(Loop& loop);
+void writeLookup(Loop& loop);
+void writeGray(Loop& loop);
+void writeGrayNegative(Loop& loop);
+void writeOldPhoto(Loop& loop);
+void writeFireLight(Loop& loop);
+void writeHighlights(Loop& loop);
+void writeWhiteBalance(Loop& loop);
+void writeDynamicLighting(Loop& loop);
 
 }  // namespace effects::arm

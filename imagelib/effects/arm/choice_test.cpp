@@ -64,9 +64,13 @@ TEST(Choice, GoesByTheFirstEffectAndTheColours) {
         std::vector<uint32_t> effects;
         std::vector<bool> isGenerated;
     } cases[] = {
-        {kColorBgr24, {kEffectMergePicture}, {true}},       {kColorRgb565, {kEffectMergePicture}, {true}},
-        {kColorYuvPlanar22, {kEffectMergePicture}, {true}}, {kColorBgra32, {kEffectMergePicture}, {false}},
+        {kColorBgr24, {kEffectMergePicture}, {true}},
+        {kColorRgb565, {kEffectMergePicture}, {true}},
+        {kColorYuvPlanar22, {kEffectMergePicture}, {true}},
+        {kColorBgra32, {kEffectMergePicture}, {false}},
         {kColorNv21, {kEffectMergePicture}, {false}},
+        {kColorBgr24, {0x1800, 0x1900, 0x2100}, {true, false, true}},
+        {kColorBgr24, {0x1900, 0x1800}, {false, false}},
     };
     for (const auto& c : cases) {
         MIPHandle handle = nullptr;

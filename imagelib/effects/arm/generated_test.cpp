@@ -51,6 +51,8 @@ struct Trial {
             area.top = any(0, size.height - 1);
             area.right = any(area.left + 1, size.width);
             area.bottom = any(area.top + 1, size.height);
+        } else if (random() % 2 && size.width > 3 && size.height > 3) {
+            area = {0, 0, size.width & ~3, size.height & ~3};
         }
         constexpr int32_t kLines[] = {1, 7, 1000, 1000};
         lines = oneOf(kLines, random);
@@ -108,30 +110,33 @@ std::ostream& operator<<(std::ostream& out, const Trial& trial) {
                << trial.memory.isAligned;
 }
 
-// The effects that have a body on some layout.
-std::set<uint32_t> effectsWithBody() {
-    std::set<uint32_t> effects;
+// The effects of each body in the list.
+std::vector<std::set<uint32_t>> effectsOfBodies() {
+    std::vector<std::set<uint32_t>> effects(allBodies().size());
+    effects[0].insert(kEffectMergePicture);  // needs a second picture to be made
     for (const SampleRecord& record : sampleRecords({9, 9}))
         for (const uint32_t color : kColors) {
             MIPHandle handle = nullptr;
-            if (create(record, color, {9, 9}, &handle) == kOk && bodyFor(handle->run(0).stage))
-                effects.insert(record.effect);
+            create(record, color, {9, 9}, &handle);
+            if (const Body* const body = handle ? bodyFor(handle->run(0).stage) : nullptr)
+                effects[static_cast<size_t>(body - allBodies().data())].insert(record.effect);
             MIPDestroy(handle);
         }
-    effects.insert(kEffectMergePicture);  // needs a second picture to be made
     return effects;
 }
 
-// Sample records of these effects for pictures of one size.
-const std::vector<SampleRecord>& recordsFor(Size size) {
-    static const std::set<uint32_t> effects = effectsWithBody();
+// Sample records of these effects, for pictures of one size. One body after the other has its turn.
+std::vector<SampleRecord> recordsFor(uint32_t seed) {
+    static const std::vector<std::set<uint32_t>> effects = effectsOfBodies();
     static std::map<std::pair<int32_t, int32_t>, std::vector<SampleRecord>> all;
+    const Size size = Trial::sizeFor(seed);
     std::vector<SampleRecord>& records = all[{size.width, size.height}];
-    if (records.empty()) {
-        records = sampleRecords(size);
-        std::erase_if(records, [](const SampleRecord& record) { return !effects.contains(record.effect); });
-    }
-    return records;
+    if (records.empty()) records = sampleRecords(size);
+    std::vector<SampleRecord> wanted;
+    std::ranges::copy_if(records, std::back_inserter(wanted), [&](const SampleRecord& record) {
+        return effects[seed / 60 % effects.size()].contains(record.effect);
+    });
+    return wanted;
 }
 
 int trials(int usual) {
@@ -146,7 +151,7 @@ TEST(Generated, IsWrittenForEveryRecord) {
     std::map<const Body*, int> written;
     for (int i = 0; i < trials(3000); ++i) {
         const auto seed = static_cast<uint32_t>(i);
-        Trial trial(recordsFor(Trial::sizeFor(seed)), seed);
+        Trial trial(recordsFor(seed), seed);
         MIPHandle const handle = trial.create(Use::Never);
         if (!handle) continue;
         Stage& stage = handle->run(0).stage;
@@ -223,7 +228,7 @@ TEST(Generated, WritesTheBytesOfTheFixedCode) {
     std::map<std::pair<const Body*, bool>, uint32_t> singles, blocks;  // by whether the pixels are RGB
     for (int i = 0; i < trials(4000); ++i) {
         const auto seed = static_cast<uint32_t>(i);
-        Trial trial(recordsFor(Trial::sizeFor(seed)), seed);
+        Trial trial(recordsFor(seed), seed);
         MIPHandle const generated = trial.create(Use::Always);
         if (!generated) continue;
         Routines& routines = generated->run(0).stage.routines;

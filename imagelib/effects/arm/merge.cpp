@@ -6,7 +6,7 @@ namespace effects::arm {
 
 void writeMerge(Loop& loop) {
     constexpr Register kPicture = r8, kMask = r9, kWeight = r10, kPartner = r11, kMasked = r12, kChange = lr;
-    const auto& state = static_cast<const MergeState&>(*loop.stage.state);
+    const auto& state = stateOf<MergeState>(loop.stage);
     const bool hasPicture = loop.stage.hasPicture, hasMask = loop.stage.hasMask;
     Assembler& code = loop.code;
     Pixels& pixels = loop.pixels;

@@ -57,6 +57,11 @@ public:
         MDynDPRSEx2(kMov, n(to), 0, n(from), kLsr, n(amount), m_writer);
     }
 
+    // What is below 0 becomes 0, and what is above 255 that.
+    void limitToByte(Register to, Operand from) {
+        MDynUSATEx2(n(to), n(from.reg), from.shift, from.amount, 8, m_writer);
+    }
+
     void mov(Register to, uint32_t bits) { data(kMov, to, r0, bits); }
     void rsb(Register to, Register a, uint32_t bits) { data(kRsb, to, a, bits); }
     void andWith(Register to, Register a, uint32_t bits) { data(kAnd, to, a, bits); }

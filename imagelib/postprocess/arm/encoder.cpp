@@ -145,6 +145,11 @@ uint32_t MDynDSPMUL(int32_t kind, int32_t rd, int32_t rm, int32_t rs, int32_t rn
     }
 }
 
+uint32_t MDynUSAT(int32_t rd, int32_t rm, int32_t shift, uint32_t amount, uint32_t bits, uint32_t condition, uint32_t) {
+    return under(condition) | 0x06E00010 | bits << 16 | at(rd, 12) | amount << 7 | (shift == kAsr ? 1u << 6 : 0) |
+           at(rm, 0);
+}
+
 void MFlag(uint32_t modifier, MDynWriter* writer) {
     if (writer && writer->words) writer->modifier = modifier;
 }
@@ -202,6 +207,10 @@ int32_t MDynBROEx2(int32_t kind, int32_t rm, MDynWriter* writer) {
 int32_t MDynDSPMULEx2(int32_t kind, int32_t rd, int32_t rm, int32_t rs, int32_t rn, int32_t x, int32_t y,
                       MDynWriter* writer) {
     return append(writer, [&](auto... how) { return MDynDSPMUL(kind, rd, rm, rs, rn, x, y, how...); });
+}
+
+int32_t MDynUSATEx2(int32_t rd, int32_t rm, int32_t shift, uint32_t amount, uint32_t bits, MDynWriter* writer) {
+    return append(writer, [&](auto... how) { return MDynUSAT(rd, rm, shift, amount, bits, how...); });
 }
 
 int32_t MDynTableEx2(const void* data, size_t bytes, MDynWriter* writer) {

@@ -8,8 +8,8 @@
 // Writes ARM instructions, one function for each class of them. Every generator of machine code runs its emission
 // twice: the first run only counts words, the second writes exactly as many into a block of that size (code_block.h).
 //
-// Encodings are those of the ARM Architecture Reference Manual, instruction set ARM, version 5TE. Registers are numbers
-// from 0 to 15.
+// Encodings are those of the ARM Architecture Reference Manual, instruction set ARM, version 5TE, and 6 for
+// MDynUSAT. Registers are numbers from 0 to 15.
 
 enum : uint32_t { kCondAlways = 14 };
 
@@ -77,6 +77,9 @@ ZEL_EXPORT uint32_t MDynBIO(int32_t kind, int32_t byteOffset, uint32_t condition
 ZEL_EXPORT uint32_t MDynBRO(int32_t kind, int32_t rm, uint32_t condition, uint32_t modifier);
 ZEL_EXPORT uint32_t MDynDSPMUL(int32_t kind, int32_t rd, int32_t rm, int32_t rs, int32_t rn, int32_t x, int32_t y,
                                uint32_t condition, uint32_t modifier);
+// Limits rm, shifted left or arithmetically right, to so many bits without a sign.
+ZEL_EXPORT uint32_t MDynUSAT(int32_t rd, int32_t rm, int32_t shift, uint32_t amount, uint32_t bits, uint32_t condition,
+                             uint32_t modifier);
 
 // --- The same into a writer. All answer 0.
 
@@ -102,6 +105,8 @@ ZEL_EXPORT int32_t MDynBIOEx2(int32_t kind, int32_t byteOffset, MDynWriter* writ
 ZEL_EXPORT int32_t MDynBROEx2(int32_t kind, int32_t rm, MDynWriter* writer);
 ZEL_EXPORT int32_t MDynDSPMULEx2(int32_t kind, int32_t rd, int32_t rm, int32_t rs, int32_t rn, int32_t x, int32_t y,
                                  MDynWriter* writer);
+ZEL_EXPORT int32_t MDynUSATEx2(int32_t rd, int32_t rm, int32_t shift, uint32_t amount, uint32_t bits,
+                               MDynWriter* writer);
 // Data behind the code, filled up to whole words.
 ZEL_EXPORT int32_t MDynTableEx2(const void* data, size_t bytes, MDynWriter* writer);
 // Moves the last word `places` earlier.

@@ -73,6 +73,8 @@ const Case kInstructions[] = {
     {"smulbb r1, r2, r3", [](auto* w) { MDynDSPMULEx2(kSmul, 1, 2, 3, 0, 0, 0, w); }},
     {"smulwb r1, r2, r3", [](auto* w) { MDynDSPMULEx2(kSmulw, 1, 2, 3, 0, 0, 0, w); }},
     {"smlad r1, r2, r3, r4", [](auto* w) { MDynDSPMULEx2(kSmlad, 1, 2, 3, 4, 0, 0, w); }},
+    {"usat r1, #8, r2", [](auto* w) { MDynUSATEx2(1, 2, kLsl, 0, 8, w); }},
+    {"usat r1, #8, r2, asr #10", [](auto* w) { MDynUSATEx2(1, 2, kAsr, 10, 8, w); }},
     {"mov r1, r2; add r3, r4, r5; mov r6, r7",
      [](auto* w) {
          MDynDPISEx2I3(kAdd, 3, 4, 5, w), MDynDPISEx2I3(kMov, 6, 0, 7, w), MDynDPISEx2I3(kMov, 1, 0, 2, w);

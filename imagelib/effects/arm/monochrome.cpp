@@ -1,0 +1,76 @@
+#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/colours.h"
+
+namespace effects::arm {
+
+namespace {
+
+void writeLuma(Loop& loop, bool isNegative) {
+    constexpr Luma15 kLuma = {{r8, r9, r10}};
+    Assembler& code = loop.code;
+    loop.write([&] { kLuma.hold(code); },
+               [&] {
+                   loop.pixels.read();
+                   kLuma.make(loop, lr);
+                   if (isNegative) code.rsb(lr, lr, 255);
+                   for (const Register component : kComponent) code.mov(component, lr);
+                   loop.pixels.write();
+               });
+}
+
+}  // namespace
+
+void writeGray(Loop& loop) { writeLuma(loop, false); }
+
+void writeGrayNegative(Loop& loop) {
+    if (isRgb(loop.stage.layout)) return writeLuma(loop, true);
+    loop.write([] {},
+               [&] {
+                   loop.pixels.read();
+                   loop.code.rsb(kComponent[0], kComponent[0], 255);
+                   loop.pixels.write();
+               });
+}
+
+// Three tables, one behind the other, by the photo's lightness.
+void writeOldPhoto(Loop& loop) {
+    constexpr Register kTables = r8, kLeast = r9, kLightness = lr;
+    Assembler& code = loop.code;
+    loop.write([&] { loop.loadTable(kTables, 0); },
+               [&] {
+                   loop.pixels.read();
+                   makeMost(code, kLightness);
+                   makeLeast(code, kLeast);
+                   code.add(kLightness, kLightness, kLeast);
+                   code.add(kLightness, kTables, lsr(kLightness, 1));
+                   for (int k = 0; k < 3; ++k)
+                       code.ldrb(kComponent[k], kLightness, k * static_cast<int32_t>(sizeof(Table)));
+                   loop.pixels.write();
+               });
+}
+
+// Three tables make the brightness, and three more the colours.
+void writeFireLight(Loop& loop) {
+    constexpr Register kParts[3] = {r8, r9, r10}, kColors = r11, kPart = r12, kLight = lr;
+    constexpr auto kTable = static_cast<int32_t>(sizeof(Table));
+    Assembler& code = loop.code;
+    loop.write(
+        [&] {
+            loop.loadTable(kParts[0], 0);
+            for (int k = 1; k < 3; ++k) code.addConstant(kParts[k], kParts[0], k * kTable);
+            loop.loadTable(kColors, 1);
+        },
+        [&] {
+            loop.pixels.read();
+            code.ldrb(kLight, kParts[0], kComponent[0]);
+            for (int k = 1; k < 3; ++k) {
+                code.ldrb(kPart, kParts[k], kComponent[k]);
+                code.add(kLight, kLight, kPart);
+            }
+            code.add(kLight, kLight, kColors);
+            for (int k = 0; k < 3; ++k) code.ldrb(kComponent[k], kLight, k * kTable);
+            loop.pixels.write();
+        });
+}
+
+}  // namespace effects::arm

@@ -1,0 +1,92 @@
+#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/colours.h"
+#include "imagelib/effects/auto/states.h"
+
+namespace effects::arm {
+
+// All channels move as far as their brightness does.
+void writeHighlights(Loop& loop) {
+    constexpr Register kCurve = r8, kChange = r9, kBrightness = lr;
+    Assembler& code = loop.code;
+    loop.write([&] { loop.loadTable(kCurve, 0); },
+               [&] {
+                   loop.pixels.read();
+                   if (isRgb(loop.stage.layout)) {
+                       makeMost(code, kBrightness);
+                       for (const Register channel : kComponent) code.add(kBrightness, kBrightness, channel);
+                       code.mov(kBrightness, lsr(kBrightness, 2));
+                       code.ldrb(kChange, kCurve, kBrightness);
+                       code.sub(kChange, kChange, kBrightness);
+                       for (const Register channel : kComponent) {
+                           code.add(channel, channel, kChange);
+                           code.limitToByte(channel, channel);
+                       }
+                   } else {
+                       code.ldrb(kComponent[0], kCurve, kComponent[0]);
+                   }
+                   loop.pixels.write();
+               });
+}
+
+void writeDynamicLighting(Loop& loop) {
+    constexpr Register kTables = r8, kShown = lr;
+    Assembler& code = loop.code;
+    loop.write([&] { loop.loadTable(kTables, 0); },
+               [&] {
+                   loop.pixels.read();
+                   makeMost(code, kShown);
+                   code.add(kShown, kTables, lsl(kShown, 8));
+                   for (const Register channel : kComponent) code.ldrb(channel, kShown, channel);
+                   loop.pixels.write();
+               });
+}
+
+void writeWhiteBalance(Loop& loop) {
+    constexpr Register kToLight = r8, kFromLight = r9;
+    constexpr Register kLessRed = r10, kLessBlue = r11, kSum = r12, kNumber = lr;
+    constexpr Register kRed = kComponent[0], kGreen = kComponent[1], kBlue = kComponent[2];
+    const MIPWBCoefficients& light = stateOf<WhiteBalanceState>(loop.stage).light;
+    Assembler& code = loop.code;
+    const auto limited = [&](Register to, Register from, int32_t most) {
+        code.setConstant(kNumber, most);
+        code.cmp(from, kNumber);
+        if (to != from) code.mov(to, from);
+        code.when(Condition::Greater).mov(to, kNumber);
+    };
+    // One row of the matrix, which lies on the stack.
+    const auto sum = [&](int row, Register blue, Register red) {
+        const Register channels[3] = {blue, kGreen, red};
+        for (int i = 0; i < 3; ++i) {
+            code.ldr(kNumber, sp, ownWord(3 * row + i));
+            i ? code.mla(kSum, channels[i], kNumber, kSum) : code.mul(kSum, channels[i], kNumber);
+        }
+    };
+    loop.write(
+        [&] {
+            loop.loadTable(kToLight, 0);
+            loop.loadTable(kFromLight, 1);
+            for (int i = 0; i < 9; ++i) {
+                code.setConstant(kNumber, light.matrix[i]);
+                code.str(kNumber, sp, ownWord(i));
+            }
+        },
+        [&] {
+            loop.pixels.read();
+            for (const Register channel : kComponent) code.ldrb(channel, kToLight, channel);
+            limited(kLessRed, kRed, light.white[2]);
+            limited(kGreen, kGreen, light.white[1]);
+            limited(kLessBlue, kBlue, light.white[0]);
+            sum(0, kBlue, kLessRed);
+            code.limitToByte(kBlue, asr(kSum, 10));
+            sum(1, kLessBlue, kLessRed);
+            code.limitToByte(kLessRed, asr(kSum, 10));  // the new green: the old one is still wanted
+            sum(2, kLessBlue, kRed);
+            code.limitToByte(kRed, asr(kSum, 10));
+            code.ldrb(kRed, kFromLight, kRed);
+            code.ldrb(kGreen, kFromLight, kLessRed);
+            code.ldrb(kBlue, kFromLight, kBlue);
+            loop.pixels.write();
+        });
+}
+
+}  // namespace effects::arm
