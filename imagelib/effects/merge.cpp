@@ -63,10 +63,6 @@ Result mergeSlowly(Stage& stage, const Band& band) {
     });
 }
 
-bool is565(const PixelLayout& layout) {
-    return isRgb(layout) && layout.sampleBytes[0] == 2 && layout.componentSize[0] == 5 && layout.componentSize[1] == 6;
-}
-
 bool isBlendedInRows(const PixelLayout& layout) { return hasByteSamples(layout) || is565(layout); }
 
 // Blends the cells of one plane. All bytes of a row are blended alike, whatever they mean; where partner or mask don't

@@ -32,6 +32,9 @@ inline bool is24Bit(const PixelLayout& layout) {
 inline bool is32Bit(const PixelLayout& layout) {
     return layout.colorId == kColorBgra32 || layout.colorId == kColorRgba32;
 }
+inline bool is565(const PixelLayout& layout) {
+    return layout.colorId == kColorRgb565 || layout.colorId == kColorBgr565;
+}
 
 // All samples are whole bytes.
 inline bool hasByteSamples(const PixelLayout& layout) {

@@ -36,7 +36,7 @@ inline bool isYuv420(const PixelLayout& layout) {
 }
 // Red, green and blue are whole bytes, or have 5, 6 and 5 bits.
 inline bool hasColorRows(const PixelLayout& layout) {
-    return isRgb(layout) ? hasByteSamples(layout) || layout.componentSize[1] == 6 : isYuv420(layout);
+    return isRgb(layout) ? hasByteSamples(layout) || is565(layout) : isYuv420(layout);
 }
 
 // Calls change(row) with red, green and blue, whatever the layout. Pixels that share their chroma get that of the first

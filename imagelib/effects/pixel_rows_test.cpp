@@ -50,7 +50,7 @@ void compare(uint32_t color, const Rect& area) {
 
 TEST(PixelRows, GiveTheBytesOfThePlainLoops) {
     for (const uint32_t color : {kColorBgr24, kColorRgb24, kColorBgra32, kColorRgba32, kColorAbgr32, kColorRgbx32,
-                                 kColorRgb565, kColorBgr565, kColorYuvPlanar22, kColorNv21})
+                                 kColorRgb565, kColorBgr565, kColorRgb666, kColorYuvPlanar22, kColorNv21})
         for (const Rect& area : {Rect{0, 0, 601, 9}, Rect{1, 1, 600, 8}, Rect{3, 2, 4, 3}, Rect{255, 3, 514, 4}}) {
             SCOPED_TRACE(testing::Message() << std::hex << color << std::dec << ", from column " << area.left);
             compare<Yuv10>(color, area);

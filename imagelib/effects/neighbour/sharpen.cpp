@@ -9,8 +9,6 @@ namespace effects {
 
 namespace {
 
-bool is565(const PixelLayout& layout) { return layout.colorId == kColorRgb565 || layout.colorId == kColorBgr565; }
-
 // The strength was meant to grow towards the edges, but takes the row for a column. Callers know it so.
 Result setRowStrengths(SharpenState& state, const Size& image) {
     state.rowStrengths.reset(new (std::nothrow) int32_t[static_cast<size_t>(image.height)]);
