@@ -100,6 +100,14 @@ void clear(int16_t* block, std::index_sequence<kRow...>) {
     (vst1q_s16(block + 8 * kRow, vdupq_n_s16(0)), ...);
 }
 
+// In zig-zag order the first ten make a triangle.
+void clearUpTo(int last, int16_t* block) {
+    if (last < 10)
+        clear(block, std::make_index_sequence<4>());
+    else
+        clear(block, std::make_index_sequence<8>());
+}
+
 void fill(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table) {
     const int16_t limit = table.limit[0];
     const int32_t dc = std::clamp<int32_t>(block[0], -limit, limit);
@@ -158,11 +166,10 @@ void transform(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable&
 void inverseTo8x8(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int last) {
     if (last == 0) return fill(to, pitch, block, table);
     if (last <= 2) return smooth(to, pitch, block, table);
-    // In zig-zag order the first ten make a triangle.
     (last < 10 ? transform<4> : transform<8>)(to, pitch, block, table);
 }
 
-void inverseTo4x4(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int) {
+void inverseTo4x4(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int last) {
     const auto transform4 = [](Words x[4]) {
         const Words e0 = x[0] + x[2], e1 = x[0] - x[2], s = x[1] + x[3];
         const Words d = shift(x[1] * 106 - x[3] * 618, 8);
@@ -184,10 +191,10 @@ void inverseTo4x4(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTab
         const uint32_t second = vget_lane_u32(vreinterpret_u32_u8(rows), 1);
         std::memcpy(to + (u + 1) * pitch, &second, 4);
     }
-    clear(block, std::make_index_sequence<8>());
+    clearUpTo(last, block);
 }
 
-void reduceTo2x2(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int) {
+void reduceTo2x2(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTable& table, int last) {
     const Words upper = product(block, table, 0), lower = product(block, table, 8);
     constexpr uint32x2_t kLevel = {kLevelShift << 6, 0};
     const uint32x2_t sum = vget_low_u32(upper + lower) + kLevel, difference = vget_low_u32(upper - lower) + kLevel;
@@ -199,13 +206,14 @@ void reduceTo2x2(uint8_t* to, ptrdiff_t pitch, int16_t* block, const DequantTabl
     const uint16_t upperRow = vget_lane_u16(rows, 0), lowerRow = vget_lane_u16(rows, 1);
     std::memcpy(to, &upperRow, 2);
     std::memcpy(to + pitch, &lowerRow, 2);
-    clear(block, std::make_index_sequence<8>());
+    clearUpTo(last, block);
 }
 
-void reduceTo1x1(uint8_t* to, ptrdiff_t, int16_t* block, const DequantTable& table, int) {
+void reduceTo1x1(uint8_t* to, ptrdiff_t, int16_t* block, const DequantTable& table, int last) {
     const int32_t limit = table.limit[0], value = std::clamp<int32_t>(block[0], -limit, limit);
     *to = static_cast<uint8_t>(std::clamp((table.factor[0] * value >> 9) + 128, 0, 255));
-    clear(block, std::make_index_sequence<8>());
+    block[0] = 0;
+    if (last > 0) clear(block, std::make_index_sequence<8>());
 }
 
 }  // namespace

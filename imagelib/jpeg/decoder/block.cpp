@@ -17,6 +17,11 @@ public:
         : m_data(data), m_bits(data), m_ac(*coding.ac), m_block(block), m_keep(keep) {}
 
     int32_t readDifference(const HuffmanTable& table) {
+        if constexpr (HuffmanTable::kHasValues)
+            if (const uint32_t whole = table.values[m_bits.first32() >> (32 - kLookupBits)]) {
+                m_bits.drop(whole & 255);
+                return static_cast<int32_t>(whole) >> 16;
+            }
         const uint32_t entry = table.coefficients[m_bits.first32() >> (32 - kLookupBits)];
         if (entry >> 9 == 0) return readValue(entry & 31, entry >> 5 & 15);
         const uint32_t size = readSymbol(table);

@@ -5,6 +5,20 @@
 
 namespace jpeg {
 
+namespace {
+
+void addValues(HuffmanTable& table) {
+    for (uint32_t bits = 0; bits < std::size(table.values); ++bits) {
+        const uint32_t entry = table.coefficients[bits];
+        const uint32_t run = entry >> 9, length = entry & 31, size = entry >> 5 & 15;
+        if (run >= HuffmanTable::kOther || length > kLookupBits) continue;
+        const int32_t value = extend(bits << (32 - kLookupBits) << (length - size), size);
+        table.values[bits] = static_cast<uint32_t>(value) << 16 | (run + 1) << 8 | length;
+    }
+}
+
+}  // namespace
+
 JpgResult checkHuffmanSpec(const HuffmanSpec& spec, bool dc) {
     uint32_t code = 0;
     int total = 0;
@@ -18,16 +32,6 @@ JpgResult checkHuffmanSpec(const HuffmanSpec& spec, bool dc) {
     for (int i = 0; dc && i < total; ++i)
         if (spec.symbols[i] > 15) return kJpgBadArgument;
     return kJpgOk;
-}
-
-static void addValues(HuffmanTable& table) {
-    for (uint32_t bits = 0; bits < std::size(table.values); ++bits) {
-        const uint32_t entry = table.coefficients[bits];
-        const uint32_t run = entry >> 9, length = entry & 31, size = entry >> 5 & 15;
-        if (run >= HuffmanTable::kOther || length > kLookupBits) continue;
-        const int32_t value = extend(bits << (32 - kLookupBits + length - size), size);
-        table.values[bits] = static_cast<uint32_t>(value) << 16 | (run + 1) << 8 | length;
-    }
 }
 
 void buildHuffmanTable(HuffmanTable& table, const HuffmanSpec& spec, bool dc) {
@@ -52,7 +56,7 @@ void buildHuffmanTable(HuffmanTable& table, const HuffmanSpec& spec, bool dc) {
         }
         table.endOfLength[length] = code << (16 - length);
     }
-    if (HuffmanTable::kHasValues && !dc) addValues(table);
+    if (HuffmanTable::kHasValues) addValues(table);
 }
 
 void addSkips(HuffmanTable& table) {
