@@ -32,9 +32,14 @@ Result loadSharpened(ZMCMHandle manager, MStreamHandle stream, uint32_t fileForm
     LoadTarget target(*bitmap);
     ZEL_TRY(target.prepare(image));
     OwnedBitmap loaded;
-    const uint32_t color = colorToSharpen(MdUtilsOldColorID2New(fileColor), isTransparent, bitmap->colorId);
-    ZEL_TRY(loaded.allocate(color, bitmap->width, bitmap->height));
-    ZEL_TRY(MdBitmapLoad(manager, stream, fileFormat, &loaded));
+    const auto loadIn = [&](uint32_t color) {
+        ZEL_TRY(loaded.allocate(color, bitmap->width, bitmap->height));
+        return MdBitmapLoad(manager, stream, fileFormat, &loaded);
+    };
+    Result result = loadIn(colorToSharpen(MdUtilsOldColorID2New(fileColor), isTransparent, bitmap->colorId));
+    // JPEG files can have chroma in sizes that no bitmap is loaded with.
+    if (result == kUnsupported) result = loadIn(bitmap->colorId);
+    ZEL_TRY(result);
     return target.finish(MdUtilsSharpen(manager, &loaded, bitmap, amount));
 }
 

@@ -19,8 +19,9 @@ int64_t roughness(const MBITMAP& bitmap) {
 }  // namespace
 
 TEST_F(CorrectionsTest, SharpenWhatTheyLoad) {
-    for (const char* name : {"420.jpg", "411.jpg", "444.jpg", "gray.jpg", "png_rgb8.png", "png_gray8.png",
-                             "png_gray16.png", "png_grayalpha8.png", "png_palette8.png", "png_rgb16.png"})
+    for (const char* name :
+         {"420.jpg", "411.jpg", "444.jpg", "sampling_24.jpg", "gray.jpg", "png_rgb8.png", "png_gray8.png",
+          "png_gray16.png", "png_grayalpha8.png", "png_palette8.png", "png_rgb16.png"})
         for (const uint32_t colorId : {kColorRgb24, kColorBgr24}) {
             SCOPED_TRACE(name);
             const TestStream stream(fixture(name));
