@@ -15,11 +15,7 @@ template <class Curves>
 Result develop(Stage& stage, void* record, const Curves& curves) {
     FilmState* state;
     ZEL_TRY(makeState(stage, record, &state));
-    for (int32_t i = 0; i < 256; ++i) {
-        const Pixel values = curves(i);
-        for (size_t k = 0; k < 3; ++k)
-            state->curves[k][static_cast<size_t>(i)] = static_cast<uint8_t>(toByte(values.c[k]));
-    }
+    state->curves = tablesOf(curves);
     return state->vignette.create(stage.image, copyOf<MIPStyleParam>(record));
 }
 

@@ -90,11 +90,9 @@ Result setUpPop(Stage& stage, void*) {
         {0, 22, 0, 696087, 0}, {75, -35, 5151, 1082464, 59}, {151, 9, -2927, 1251527, 151}};
     PopState* state;
     ZEL_TRY(makeState(stage, nullptr, &state));
-    for (size_t k = 0; k < 3; ++k) {
-        state->firstLuma[k] = tableOf([&](int32_t i) { return firstLumaAt(i).c[k]; });
-        state->secondLuma[k] = tableOf([&](int32_t i) { return secondLumaAt(i).c[k]; });
-        state->mixes[k] = tableOf([&](int32_t i) { return popMixAt(i).c[k]; });
-    }
+    state->firstLuma = tablesOf(firstLumaAt);
+    state->secondLuma = tablesOf(secondLumaAt);
+    state->mixes = tablesOf(popMixAt);
     state->firstShare = tableOf([](int32_t i) { return (136 * i) >> 8; });
     state->secondShare = tableOf([](int32_t i) { return (208 * i) >> 8; });
     state->firstMix = tableOf([&](int32_t i) { return onPieces(kMix, i); });
@@ -166,7 +164,7 @@ Result setUpSunset(Stage& stage, void*) {
         {0, 23, 0, 792934, 0}, {84, -43, 6009, 1297715, 77}, {216, 97, -11361, 591163, 244}};
     SunsetState* state;
     ZEL_TRY(makeState(stage, nullptr, &state));
-    for (size_t k = 0; k < 3; ++k) state->curves[k] = tableOf([&](int32_t i) { return sunsetCurvesAt(i).c[k]; });
+    state->curves = tablesOf(sunsetCurvesAt);
 
     const int64_t width = stage.image.width, height = stage.image.height;
     const double diagonal = std::sqrt(static_cast<double>(width) * static_cast<double>(width) +

@@ -123,13 +123,9 @@ Result setUp(Stage& stage, void* record) {
     InstantPhotoState* state;
     ZEL_TRY(makeState(stage, record, &state));
     constexpr Pixel (*kCurves[])(int32_t) = {mint, green, golden, lilac};
-    const auto look = static_cast<uint32_t>(state->record.look);
-    if (look >= std::size(kCurves)) return kBadArgument;
-    for (int32_t i = 0; i < 256; ++i) {
-        const Pixel values = kCurves[look](i);
-        for (size_t k = 0; k < 3; ++k)
-            state->curves[k][static_cast<size_t>(i)] = static_cast<uint8_t>(toByte(values.c[k]));
-    }
+    const int32_t look = state->record.look;
+    if (look < 0 || look > kInstantLilac) return kBadArgument;
+    state->curves = tablesOf(kCurves[look]);
     return state->vignette.create(stage.image, state->record.vignette);
 }
 

@@ -34,6 +34,17 @@ int32_t gammas(int32_t value, Exponent... exponents) {
     return value;
 }
 
+// Red, green and blue of each grey.
+template <class Curves>
+ChannelTables tablesOf(const Curves& curves) {
+    ChannelTables tables;
+    for (int32_t i = 0; i < 256; ++i) {
+        const Pixel values = curves(i);
+        for (size_t k = 0; k < 3; ++k) tables[k][static_cast<size_t>(i)] = static_cast<uint8_t>(toByte(values.c[k]));
+    }
+    return tables;
+}
+
 // The layouts of most looks. Some were never made for JPEG's own.
 inline bool hasNarrowLooks(const PixelLayout& layout) {
     return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22;

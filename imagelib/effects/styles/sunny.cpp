@@ -34,15 +34,11 @@ Pixel tonesAt(int32_t i) {
 Result setUp(Stage& stage, void*) {
     SunnyState* state;
     ZEL_TRY(makeState(stage, nullptr, &state));
+    state->curves = tablesOf(curvesAt);
+    state->tones = tablesOf(tonesAt);
     for (int32_t i = 0; i < 256; ++i) {
-        const auto at = static_cast<size_t>(i);
-        const Pixel curves = curvesAt(i), tones = tonesAt(i);
-        for (size_t k = 0; k < 3; ++k) {
-            state->curves[k][at] = static_cast<uint8_t>(toByte(curves.c[k]));
-            state->tones[k][at] = static_cast<uint8_t>(tones.c[k]);
-        }
-        state->darkRoom[at] = i - ((i * i) >> 8);
-        state->lightRoom[at] = static_cast<int32_t>(std::sqrt(255.0 * i)) - i;
+        state->darkRoom[static_cast<size_t>(i)] = i - ((i * i) >> 8);
+        state->lightRoom[static_cast<size_t>(i)] = static_cast<int32_t>(std::sqrt(255.0 * i)) - i;
     }
     return kOk;
 }

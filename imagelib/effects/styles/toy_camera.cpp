@@ -12,15 +12,6 @@ struct ToyCameraState : EffectState {
     Vignette vignette;
 };
 
-template <class Curves>
-void fill(ToyCameraState& state, const Curves& curves) {
-    for (int32_t i = 0; i < 256; ++i) {
-        const Pixel values = curves(i);
-        for (size_t k = 0; k < 3; ++k)
-            state.curves[k][static_cast<size_t>(i)] = static_cast<uint8_t>(toByte(values.c[k]));
-    }
-}
-
 // --- Cross-processed: the lights of red fall, those of blue rise.
 
 Pixel crossProcessed(int32_t i) {
@@ -142,25 +133,10 @@ Result setUp(Stage& stage, void* record) {
     ToyCameraState* state;
     ZEL_TRY(makeState(stage, record, &state));
     const MIPToyCameraParam& given = state->record;
-    switch (given.look) {
-        case kToyCrossProcessed:
-            fill(*state, crossProcessed);
-            break;
-        case kToyCool:
-            fill(*state, contrasted);
-            break;
-        case kToyPlain:
-            fill(*state, [](int32_t i) { return Pixel{{i, i, i}}; });
-            break;
-        case kToyMagic:
-            fill(*state, magic);
-            break;
-        case kToySoft:
-            fill(*state, soft);
-            break;
-        default:
-            return kBadArgument;
-    }
+    const auto unchanged = [](int32_t i) { return Pixel{{i, i, i}}; };
+    Pixel (*const kCurves[])(int32_t) = {crossProcessed, contrasted, unchanged, magic, soft};
+    if (given.look < 0 || given.look > kToySoft) return kBadArgument;
+    state->curves = tablesOf(kCurves[given.look]);
     const bool hasVignette = given.look < kToyMagic || (given.radiusX && given.radiusY);
     return state->vignette.create(stage.image,
                                   {hasVignette, given.centerX, given.centerY, given.radiusX, given.radiusY});
