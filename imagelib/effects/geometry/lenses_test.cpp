@@ -51,3 +51,20 @@ TEST(Lenses, RefuseMagnifiersOutsideThePicture) {
         EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kBadArgument);
     }
 }
+
+// Parts of a picture are worked on in strips, which may begin between two lines that share their chroma.
+TEST(Lenses, ChromaShowsNoSeams) {
+    constexpr int32_t kWidth = 60, kHeight = 200, kRadius = 10;
+    const SampleRecord record = sample(0x6500, MIPMagnifierParam{30, 73, kRadius});
+    const PaddedBitmap source(kColorNv21, kWidth, kHeight), part(kColorNv21, kWidth, kHeight);
+    const PaddedBitmap whole = changedBy(record, source);
+    MIPHandle handle = nullptr;
+    ASSERT_EQ(create(record, kColorNv21, {kWidth, kHeight}, &handle), kOk);
+    __tag_rect rect = {0, 1, kWidth, kHeight};
+    const MIPPlanes to = planesAt(part, 0, 1), from = planesAt(source, 0, 1);
+    EXPECT_EQ(MIPProcess(handle, &to, &from, &rect), kOk);
+    MIPDestroy(handle);
+    EXPECT_EQ(rect.top, 1 + kRadius);
+    for (int32_t y = rect.top + 1; y < kHeight; y += 2)
+        EXPECT_EQ(std::memcmp(planesAt(part, 0, y - kRadius).plane[2], planesAt(whole, 0, y).plane[2], kWidth), 0) << y;
+}

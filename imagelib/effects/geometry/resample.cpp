@@ -45,7 +45,7 @@ void moveChroma(const PixelLayout& layout, const Band& band, const Origins& orig
     const Cell cell = cellOf(layout, 2);
     const int32_t line = cell.firstRow(origins.y), end = origins.x + origins.count;
     const int32_t decidingLine =
-        decides == Decides::First ? std::max(line * cell.down, band.area.top) : cell.lastY(line, band.area.bottom);
+        decides == Decides::First ? std::max(line * cell.down, band.call.top) : cell.lastY(line, band.area.bottom);
     if (origins.y != decidingLine) return;
     uint8_t *const toU = band.to[1][line], *const toV = band.to[2][line];
     for (int32_t column = cell.firstColumn(origins.x); column < cell.endColumn(end); ++column) {
