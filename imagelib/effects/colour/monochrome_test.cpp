@@ -26,6 +26,9 @@ TEST(Monochrome, ChangesPixels) {
         {"old photo", {0x2700}, kColorRgb24, {150, 50, 90}, {126, 107, 77}},
         // Chroma adds 90 - 89, and luma 129 is a tone of 114.
         {"old photo YUV", {0x2700}, kColorYuvPlanar22, {128, 128, 128}, {120, 110, 140}},
+        // By a second program that has no line in common with ours.
+        {"light old photo YUV", {0x2700}, kColorYuvPlanar22, {200, 100, 160}, {169, 115, 136}},
+        {"dark old photo YUV", {0x2700}, kColorYuvPlanar22, {40, 128, 128}, {58, 107, 139}},
         {"moonlight on black", {0x2F00}, kColorRgb24, {0, 0, 0}, {0, 6, 34}},
         {"moonlight", {0x2F00}, kColorRgb24, {200, 100, 50}, {65, 95, 123}},
         {"moonlight YUV", {0x2F00}, kColorNv21, {255, 1, 2}, {220, 0x93, 0x6E}},

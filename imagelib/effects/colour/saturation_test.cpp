@@ -38,7 +38,10 @@ TEST(NaturalSaturation, KeepsTheLuminance) {
         for (const uint8_t value : changedBy({natural(-100)}, color)) EXPECT_NEAR(value, gray, 8);
         EXPECT_EQ(changedBy({natural(0)}, color), color);
     }
-    const Color stronger = changedBy({natural(60)}, {150, 110, 100});
-    EXPECT_GT(stronger[0] - stronger[2], 70) << "was 50";
+    // By a second program that has no line in common with ours.
+    EXPECT_EQ(changedBy({natural(70)}, {230, 240, 220}), (Color{229, 246, 216}));
+    EXPECT_EQ(changedBy({natural(70)}, {40, 90, 200}), (Color{0, 90, 255}));
+    EXPECT_EQ(changedBy({natural(-70)}, {200, 80, 50}), (Color{149, 113, 100}));
+    EXPECT_EQ(changedBy({natural(-70)}, {20, 60, 10}), (Color{38, 52, 33}));
     EXPECT_EQ(changedBy({natural(100)}, {0, 0, 0}), (Color{0, 0, 0}));
 }

@@ -12,6 +12,10 @@ TEST(SplitTone, TintsAndKeepsTheLuma) {
         // All of the luma 77 in red, whose weight that is.
         {"pure red", {0, 100, 0, 360, 100}, {77, 77, 77}, {255, 1, 0}},
         {"black stays", {200, 100, 100, 40, 100}, {0, 0, 0}, {0, 0, 0}},
+        // By a second program that has no line in common with ours.
+        {"a strong colour", {40, 60, 10, 230, 50}, {200, 80, 50}, {163, 93, 85}},
+        {"a light one", {40, 60, 10, 230, 50}, {230, 240, 220}, {255, 233, 187}},
+        {"a dark one", {40, 60, 10, 230, 50}, {20, 60, 10}, {20, 46, 90}},
     };
     for (const auto& c : cases) EXPECT_EQ(changedBy({sample(0x7800, c.param)}, c.from), c.to) << c.why;
 

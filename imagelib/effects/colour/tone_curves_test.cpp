@@ -52,6 +52,13 @@ TEST(ToneCurves, ChangePixels) {
         {"contrast 100 takes from the shadows, and gives to the lights", tone(0, 100), {64, 128, 192}, {39, 128, 216}},
         {"contrast -100", tone(0, -100), {64, 128, 192}, {88, 128, 167}},
         {"the ends stay", tone(150, 100), {0, 255, 255}, {0, 255, 255}},
+        // By a second program that has no line in common with ours.
+        {"a little brighter", tone(20, 0), {40, 120, 210}, {47, 139, 227}},
+        {"brighter", tone(77, 0), {40, 120, 210}, {68, 186, 249}},
+        {"much brighter", tone(140, 0), {40, 120, 210}, {102, 230, 254}},
+        {"a little darker", tone(-30, 0), {40, 120, 210}, {32, 96, 181}},
+        {"darker", tone(-75, 0), {40, 120, 210}, {25, 73, 147}},
+        {"much darker", tone(-120, 0), {40, 120, 210}, {17, 53, 112}},
         {"limited", tone(9999, -9999), {0, 255, 0}, {0, 255, 0}},
         // 256 - 256 (128 / 256) ^ 1.75
         {"exposure 1 on grey", exposure(1), {128, 128, 128}, {179, 179, 179}},

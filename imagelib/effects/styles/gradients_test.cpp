@@ -38,6 +38,23 @@ TEST(Gradients, Sunset) {
     EXPECT_EQ(strong[1], 223);
 }
 
+// By a second program that has no line in common with ours.
+TEST(Gradients, ChangeColours) {
+    const struct {
+        int32_t x, y;
+        Color from, pop, sunset;
+    } cases[] = {
+        {100, 400, {20, 30, 90}, {68, 8, 6}, {73, 74, 152}},
+        {100, 400, {165, 235, 200}, {214, 238, 220}, {224, 242, 208}},
+        {500, 50, {90, 95, 165}, {63, 74, 133}, {179, 148, 164}},
+        {500, 50, {235, 165, 20}, {218, 195, 82}, {248, 188, 41}},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(changedAt(kEffectPop, c.x, c.y, c.from), c.pop) << c.x;
+        EXPECT_EQ(changedAt(kEffectSunset, c.x, c.y, c.from), c.sunset) << c.x;
+    }
+}
+
 TEST(Gradients, RefuseSizesWithoutRoom) {
     for (const uint32_t effect : {0x6800, 0x6C00}) {
         MIPHandle handle = nullptr;
