@@ -22,19 +22,19 @@ TEST(Emboss, ComparesWithThePixelBelowAndRight) {
 }
 
 TEST(Emboss, ColoursMoveWithTheirLight) {
-    const PaddedBitmap photo(kColorBgra32, 4, 4);
-    for (int32_t y = 0; y < 4; ++y)
-        for (int32_t x = 0; x < 4; ++x) std::memcpy(planesAt(photo, x, y).plane[0], "\x32\x64\xC8\x07", 4);
-    // The luma of (200, 100, 50) is 124.
-    const PaddedBitmap relief = changedBy(sample(0x1D00, MIPEmbossParam{1, 0}), photo);
-    EXPECT_EQ(std::memcmp(planesAt(relief, 1, 1).plane[0], "\x36\x68\xCC\x07", 4), 0);
+    // The luma of this one is 124.
+    const PaddedBitmap relief =
+        changedBy(sample(0x1D00, MIPEmbossParam{1, 0}), flatPicture(kColorBgra32, {50, 100, 200}));
+    EXPECT_EQ(colorAt(relief, 1, 1), (Color{54, 104, 204}));
 }
 
 TEST(NewEmboss, GivesFlatPicturesItsMiddleTone) {
-    const PaddedBitmap relief =
-        changedBy(sample(0x6D00, MIPNewEmbossParam{2}), pictureOf(Grays(5, {9, 9, 9, 9}), kColorRgb24));
     // 128 is 91 on the first curve, and that is 112, 126 and 82 on the others.
-    for (int32_t x = 0; x < 4; ++x) EXPECT_EQ(std::memcmp(planesAt(relief, x, x).plane[0], "\x70\x7E\x52", 3), 0);
+    const SampleRecord record = sample(0x6D00, MIPNewEmbossParam{2});
+    EXPECT_EQ(colorAt(changedBy(record, flatPicture(kColorRgb24, {9, 9, 9})), 2, 2), (Color{112, 126, 82}));
+    const PaddedBitmap relief = changedBy(record, flatPicture(kColorNv21, {9, 9, 9}));
+    const MIPPlanes pixel = planesAt(relief, 2, 2);
+    EXPECT_EQ((Color{*pixel.plane[0], *pixel.plane[1], *pixel.plane[2]}), (Color{116, 108, 124}));
 }
 
 TEST(NewEmboss, RepeatsItsLastWholeDiagonals) {

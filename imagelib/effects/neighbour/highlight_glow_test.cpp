@@ -9,6 +9,16 @@ TEST(HighlightGlow, LightensSoftenedLights) {
     EXPECT_EQ(changedBy({0x5300}, Grays{{192}}, kColorRgba32), Grays{{192}}) << "24 bits only";
 }
 
+TEST(HighlightGlow, KeepsColours) {
+    const auto glowing = [](const Color& color) {
+        return colorAt(changedBy({0x5300}, flatPicture(kColorBgr24, color)), 1, 1);
+    };
+    // Truncated on the way to luma and back.
+    EXPECT_EQ(glowing({50, 100, 200}), (Color{48, 100, 199}));
+    // Luma 191 becomes 255, U is -35 and V is 42.
+    EXPECT_EQ(glowing({120, 180, 240}), (Color{183, 244, 255}));
+}
+
 TEST(HighlightGlow, ShowsNoSeams) {
     constexpr size_t kWidth = 40, kHeight = 150;
     std::mt19937 random(1);

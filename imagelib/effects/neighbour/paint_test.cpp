@@ -24,9 +24,9 @@ TEST(Watercolour, PaintsEdgesDark) {
 }
 
 TEST(Watercolour, KeepsColours) {
-    const PaddedBitmap photo(kColorBgr24, 3, 1);
-    for (int32_t x = 0; x < 3; ++x) std::memcpy(planesAt(photo, x, 0).plane[0], "\x32\x64\xC8", 3);
-    const PaddedBitmap painted = changedBy({0x3F00}, photo);
-    // U is -37 and V is 66, on a light of 235.
-    for (int32_t x = 0; x < 3; ++x) EXPECT_EQ(std::memcmp(planesAt(painted, x, 0).plane[0], "\x9F\xD3\xFF", 3), 0);
+    for (const uint32_t color : {kColorBgr24, kColorBgra32}) {
+        const PaddedBitmap painted = changedBy({0x3F00}, flatPicture(color, {50, 100, 200}));
+        // U is -37 and V is 66, on a light of 235.
+        for (int32_t x = 0; x < 3; ++x) EXPECT_EQ(colorAt(painted, x, 1), (Color{159, 211, 255}));
+    }
 }
