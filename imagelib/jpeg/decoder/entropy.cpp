@@ -21,7 +21,10 @@ void EntropyData::start(uint64_t position) {
 
 uint64_t EntropyData::position() {
     const uint32_t whole = m_at / 8;
-    for (; m_nextStuffed < whole; ++m_stuffed) findStuffed(m_nextStuffed + 1);
+    if (m_nextStuffed < whole) {
+        m_stuffed += static_cast<uint32_t>(std::count(m_data + m_nextStuffed, m_data + whole, uint8_t{0xFF}));
+        findStuffed(whole);
+    }
     return (static_cast<uint64_t>(m_start) + whole + m_stuffed) * 8 + m_at % 8;
 }
 
