@@ -2,7 +2,7 @@
 
 #include <fstream>
 
-#include "imagelib/effects/test_effects.h"
+#include "imagelib/effects/test_checksums.h"
 
 using namespace effects;
 
@@ -88,19 +88,6 @@ bool isFirstPlaneEqual(const PaddedBitmap& a, const PaddedBitmap& b) {
                         static_cast<size_t>(a.layout.lineBytes(0, a.bitmap.width))) != 0)
             return false;
     return true;
-}
-
-// FNV-1a over the samples.
-uint32_t checksum(const PaddedBitmap& picture) {
-    uint32_t sum = 2166136261u;
-    for (int p = 0; p < picture.layout.planes; ++p)
-        for (int32_t y = 0; y < picture.layout.lines(p, picture.bitmap.height); ++y) {
-            const uint8_t* line = picture.bitmap.plane[p] + static_cast<ptrdiff_t>(y) * picture.bitmap.pitch[p];
-            if (picture.layout.isSemiPlanar() && p == 1) line -= 1;  // pairs begin with V
-            for (int64_t i = 0; i < picture.layout.lineBytes(p, picture.bitmap.width); ++i)
-                sum = (sum ^ line[i]) * 16777619u;
-        }
-    return sum;
 }
 
 }  // namespace
