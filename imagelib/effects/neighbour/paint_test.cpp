@@ -30,3 +30,12 @@ TEST(Watercolour, KeepsColours) {
         for (int32_t x = 0; x < 3; ++x) EXPECT_EQ(colorAt(painted, x, 1), (Color{159, 211, 255}));
     }
 }
+
+TEST(Watercolour, RoundsTheFirstColumnInItsOwnWay) {
+    const PaddedBitmap photo(kColorBgr24, 3, 1);
+    std::memcpy(planesAt(photo, 0, 0).plane[0], "\0\x28\x73\0\0\0\0\x28\x73", 9);
+    const PaddedBitmap painted = changedBy({kEffectWatercolor}, photo);
+    // Red is 178 + 1.14 x 50, but a little less in 32768ths.
+    EXPECT_EQ(planesAt(painted, 0, 0).plane[0][2], 235);
+    EXPECT_EQ(planesAt(painted, 2, 0).plane[0][2], 234);
+}

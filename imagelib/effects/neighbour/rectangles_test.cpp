@@ -30,3 +30,33 @@ TEST(Neighbours, RectanglesEqualTheWhole) {
             }
     EXPECT_GT(compared, 5000);
 }
+
+// These see the part as a picture of its own, but for the rows around it.
+TEST(Neighbours, SomeEndWithTheRectangle) {
+    constexpr int32_t kWidth = 50, kHeight = 20, kFirst = 5, kCount = 30;
+    const SampleRecord sharpen = sample(kEffectSharpen, MIPSharpenParam{60}),
+                       sketch = sample(kEffectEdgeSketch, MIPSketchParam{20, 1}), watercolor = {kEffectWatercolor},
+                       glow = {kEffectHighlightGlow};
+    const struct {
+        const SampleRecord& record;
+        uint32_t color;
+    } cases[] = {{sharpen, kColorRgb24},    {sharpen, kColorNv21},    {sketch, kColorNv21},
+                 {watercolor, kColorRgb24}, {watercolor, kColorNv21}, {glow, kColorRgb24}};
+    for (const auto& [record, color] : cases) {
+        const PaddedBitmap source(color, kWidth, kHeight), part(color, kCount, kHeight), result(color, kWidth, kHeight);
+        const auto bytes = static_cast<size_t>(part.layout.lineBytes(0, kCount));
+        for (int32_t y = 0; y < kHeight; ++y)
+            std::memcpy(planesAt(part, 0, y).plane[0], planesAt(source, kFirst, y).plane[0], bytes);
+        const PaddedBitmap expected = changedBy(record, part);
+
+        MIPHandle handle = nullptr;
+        ASSERT_EQ(create(record, color, {kWidth, kHeight}, &handle), kOk);
+        __tag_rect rect = {kFirst - 1, 0, kFirst + kCount + 1, kHeight};
+        const MIPPlanes to = planesAt(result, 0, 0), from = planesAt(source, kFirst - 1, 0);
+        EXPECT_EQ(MIPProcess(handle, &to, &from, &rect), kOk);
+        MIPDestroy(handle);
+        for (int32_t y = 0; y < kHeight; ++y)
+            ASSERT_EQ(std::memcmp(planesAt(result, 0, y).plane[0], planesAt(expected, 0, y).plane[0], bytes), 0)
+                << std::hex << record.effect << ", colour " << color << std::dec << ", row " << y;
+    }
+}
