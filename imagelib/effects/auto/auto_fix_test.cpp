@@ -85,12 +85,23 @@ TEST(AutoFix, CorrectsColours) {
 }
 
 TEST(AutoFix, CorrectsYuv) {
-    const PaddedBitmap picture(kColorYuvPlanar22, 6, 6);
+    PaddedBitmap picture(kColorYuvPlanar22, 6, 6);
     for (int p = 0; p < 3; ++p) picture.bitmap.plane[p][0] = std::array<uint8_t, 3>{100, 147, 107}[p];
     const PaddedBitmap result = changedBy(fixBy([](MIPAutoFixResult& r) { r.brightness = 50; }), picture);
     EXPECT_EQ(result.bitmap.plane[0][0], 136);
     EXPECT_EQ(result.bitmap.plane[1][0], 152);
     EXPECT_EQ(result.bitmap.plane[2][0], 102);
+    // Chroma goes by the first pixel of its cell. Figures of a second model.
+    constexpr uint8_t kLumas[] = {100, 180, 30, 220}, kExpected[] = {98, 177, 29, 217};
+    for (int p = 0; p < 3; ++p) picture.fill(p, 10);
+    for (int i = 0; i < 4; ++i) *planesAt(picture, 2 + i % 2, 2 + i / 2).plane[0] = kLumas[i];
+    *planesAt(picture, 2, 2).plane[1] = 147;
+    *planesAt(picture, 2, 2).plane[2] = 107;
+    const PaddedBitmap colored =
+        changedBy(fixBy([](MIPAutoFixResult& r) { r.blue = 20, r.red = -10, r.saturation = 30; }), picture);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(*planesAt(colored, 2 + i % 2, 2 + i / 2).plane[0], kExpected[i]) << i;
+    EXPECT_EQ(*planesAt(colored, 2, 2).plane[1], 170);
+    EXPECT_EQ(*planesAt(colored, 2, 2).plane[2], 94);
     // The weights of luma add up to just below 1.
     const Pixel same = YuvGains(1, 1, 1)({{255, 200, 60}});
     EXPECT_EQ(same.c[0], 254);

@@ -117,6 +117,41 @@ TEST(NoiseProfile, MeasuresEachChannel) {
     EXPECT_EQ(result.noise[1], result.noise[2]);
 }
 
+// Figures of a second model, which was written apart from this one: ramps and tiles with more and less noise.
+TEST(NoiseProfile, AgreesWithAModel) {
+    constexpr struct {
+        struct {
+            int level, slope, tiles, noise;
+            int32_t photoHeight;
+        } of;
+        std::array<int32_t, 4> expected;  // red, green, blue, strength
+        __tag_rect region;
+    } kCases[] = {
+        {{190, 0, 50, 35, 2400}, {35, 45, 45, 53}, {988, 1292, 1075, 1366}},
+        {{120, 1, 0, 2, 1540}, {45, 45, 45, 53}, {1438, 403, 1485, 450}},
+        {{30, 2, 40, 34, 600}, {10, 10, 10, 0}, {693, 171, 720, 194}},
+        {{140, 2, 0, 17, 2050}, {25, 20, 20, 1}, {1350, 788, 1410, 852}},
+        {{140, 1, 5, 1, 2400}, {40, 40, 40, 53}, {693, 2252, 780, 2326}},
+    };
+    for (const auto& [of, expected, region] : kCases) {
+        constexpr int kWidth = 150, kHeight = 130;
+        const FlatPicture picture(kColorRgb24, kWidth, kHeight, {});
+        for (int y = 0; y < kHeight; ++y)
+            for (int i = 0; i < 3 * kWidth; ++i) {
+                const int x = i / 3, grain = static_cast<int>(hashAt(i, y, 5) % (2 * of.noise + 1)) - of.noise;
+                picture.bitmap.plane[0][picture.bitmap.pitch[0] * y + i] =
+                    toSample(of.level + 9 * (i % 3) + x * of.slope / 8 + (x / 9 + y / 7) % 2 * of.tiles + grain);
+            }
+        const Denoise effect({of.photoHeight + 200, of.photoHeight}, {});
+        MIPDenoiseResult found = {};
+        ASSERT_EQ(DenoiseAnalyse(effect.handle, &picture.bitmap, &found), kOk);
+        EXPECT_EQ((std::array{found.noise[0], found.noise[1], found.noise[2], found.strength}), expected) << of.level;
+        __tag_rect place = {};
+        ASSERT_EQ(GetDenoiseRt(effect.handle, &picture.bitmap, &place), kOk);
+        EXPECT_EQ(place, region) << of.level;
+    }
+}
+
 TEST(NoiseProfile, ANewStrengthMovesTheLevels) {
     constexpr struct {
         int32_t before, strength, expected[3];
