@@ -41,8 +41,9 @@ void writePixels(uint8_t* out, int32_t count, Mixed mixed) {
     for (; count > 2; count -= 2, out += 2 * Bytes) {
         const uint16x4_t first = mixed(), second = mixed();
         const uint32x2_t pixels = vreinterpret_u32_u8(vmovn_u16(vcombine_u16(first, second)));
-        vst1_lane_u32(reinterpret_cast<uint32_t*>(out), pixels, 0);
-        vst1_lane_u32(reinterpret_cast<uint32_t*>(out + Bytes), pixels, 1);
+        const uint32_t words[2] = {vget_lane_u32(pixels, 0), vget_lane_u32(pixels, 1)};
+        std::memcpy(out, &words[0], sizeof words[0]);
+        std::memcpy(out + Bytes, &words[1], sizeof words[1]);
     }
     for (; count > 0; --count, out += Bytes) {
         const uint8x8_t pixel = vmovn_u16(vcombine_u16(mixed(), vdup_n_u16(0)));

@@ -94,10 +94,11 @@ constexpr uint32x2_t kOdd = {473, 669}, kOthers = {277, 362};
     for (int i = 0; i < 8; ++i, to += pitch) vst1_u8(to, vreinterpret_u8_u32(rows[i]));
 }
 
+inline void clearRow(int16_t* row) { vst1q_s16(row, vdupq_n_s16(0)); }
 // Written out, since of a loop the compiler makes a call of memset.
 template <size_t... kRow>
 void clear(int16_t* block, std::index_sequence<kRow...>) {
-    (vst1q_s16(block + 8 * kRow, vdupq_n_s16(0)), ...);
+    (clearRow(block + 8 * kRow), ...);
 }
 
 // In zig-zag order the first ten make a triangle.

@@ -61,7 +61,10 @@ void convert(uint8_t* const to[3], const uint8_t* luma, const uint8_t* cb, const
     if (kPaired) {
         offsets.of(vld1_u8(cb), vld1_u8(cr), chroma);
         const uint8x8x2_t pairs = vld2_u8(luma);
-        for (int c = 0; c < 3; ++c) vst2_u8(to[c], {{add(pairs.val[0], chroma[c]), add(pairs.val[1], chroma[c])}});
+        for (int c = 0; c < 3; ++c) {
+            const uint8x8x2_t both = {{add(pairs.val[0], chroma[c]), add(pairs.val[1], chroma[c])}};
+            vst2_u8(to[c], both);
+        }
         return;
     }
     for (int half = 0; half < 16; half += 8) {
