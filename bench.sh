@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
 # ./bench.sh [NAME...]
 # Builds and runs the measurements bench/NAME.cpp; without a word, all of them. Those in bench/beside_vips/ and the one
-# named whole_book have to be asked for, since they install libvips; so has `arm`, which counts instructions under the
-# emulator: ./bench.sh arm [PART OF A ROW'S NAME [profile]]
+# named whole_book have to be asked for, since they install libvips; so have `arm` and `arm_effects`, which count
+# instructions under the emulator: ./bench.sh arm [PART OF A ROW'S NAME [profile]]
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
@@ -11,14 +11,14 @@ install_packages "${library_packages[@]}" "${demo_packages[@]}" "${test_packages
 
 print_head() { printf '%-58s %-22s %10s %10s %-3s %7s %6s\n' work peer ours peer '' ratio limit; }
 
-if [[ ${1-} == arm ]]; then
+if [[ ${1-} == arm || ${1-} == arm_effects ]]; then
     install_packages "${arm_bench_packages[@]}"
     cmake --preset arm >/dev/null
-    cmake --build build/arm --target bench_arm >&2
+    cmake --build build/arm --target "bench_$1" >&2
     print_head
     counters=build/arm/bench/counters
     qemu-arm -plugin "build/arm/bench/counter.so,counter=$counters,profile=$([[ ${3-} ]] && echo on || echo off)" \
-        build/arm/bench/bench_arm "$counters" /usr/share/backgrounds/mate/nature/Dune.jpg "${@:2}" |& c++filt
+        "build/arm/bench/bench_$1" "$counters" /usr/share/backgrounds/mate/nature/Dune.jpg "${@:2}" |& c++filt
     exit
 fi
 

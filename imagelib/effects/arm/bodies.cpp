@@ -1,6 +1,7 @@
 #include "imagelib/effects/arm/bodies.h"
 
 #include "imagelib/effects/auto/states.h"
+#include "imagelib/effects/colour/dither_tables.h"
 #include "imagelib/effects/colour/monochrome_tables.h"
 #include "imagelib/effects/colour/states.h"
 #include "imagelib/effects/merge.h"
@@ -24,6 +25,11 @@ bool isLookup(const Stage& stage) {
     return stage.lookup && std::ranges::none_of(stage.effect->fast,
                                                 [&](const FastKernel& kernel) { return kernel.takes(stage.layout); });
 }
+// The factor of very large circles needs more than 32 bits.
+bool isFocalGray(const Stage& stage) {
+    return isEffect<kEffectFocalGray>(stage) && stateOf<FocalGrayState>(stage).shift == 10;
+}
+
 // Every body has a line here.
 constexpr Body kBodies[] = {
     {.name = "merge",
@@ -36,32 +42,67 @@ constexpr Body kBodies[] = {
      .blocks = Blocks::OfAll,
      .tables = [](const Stage& stage) -> Tables { return {stage.lookup->data()}; }},
 
-    {.name = "grey", .takes = isRgbEffect<0x1700>, .write = writeGray, .blocks = Blocks::OfRgb},
-    {.name = "grey negative", .takes = isEffect<0x2800>, .write = writeGrayNegative},
+    {.name = "grey", .takes = isRgbEffect<kEffectGray>, .write = writeGray, .blocks = Blocks::OfRgb},
+    {.name = "grey negative", .takes = isEffect<kEffectGrayNegative>, .write = writeGrayNegative},
+    {.name = "moonlight", .takes = isEffect<kEffectMoonlight>, .write = writeMoonlight},
     {.name = "old photo",
-     .takes = isRgbEffect<0x2700>,
+     .takes = isRgbEffect<kEffectOldPhoto>,
      .write = writeOldPhoto,
      .tables = [](const Stage&) -> Tables { return {&kOldPhotoColors}; }},
     {.name = "fire light",
-     .takes = isRgbEffect<0x3D00>,
+     .takes = isRgbEffect<kEffectFireLight>,
      .write = writeFireLight,
      .tables = [](const Stage&) -> Tables {
          return {kFireLight.part, kFireLight.c};
      }},
 
+    {.name = "hue and saturation",
+     .takes = isEffect<kEffectHueSaturation, kEffectVivid>,
+     .write = writeHue,
+     .tables = hueTables},
+    {.name = "fixed tint", .takes = isEffect<kEffectTint>, .write = writeFixedTint},
+    {.name = "inverted tint", .takes = isEffect<kEffectInvertedTint>, .write = writeInvertedTint},
+
+    {.name = "dither",
+     .takes = isEffect<kEffectDither>,
+     .write = writeDither,
+     .tables = [](const Stage&) -> Tables { return {kDither.data()}; }},
+    {.name = "noise",
+     .takes = isEffect<kEffectNoise>,
+     .write = writeNoise,
+     .blocks = Blocks::OfPlanes,
+     .numbersAt = noiseAt,
+     .finish = drawAll},
+
+    {.name = "glow",
+     .takes = isEffect<kEffectGlow>,
+     .write = writeGlow,
+     .tables = [](const Stage& stage) -> Tables {
+         const auto& state = stateOf<GlowState>(stage);
+         return {state.columns.get(), state.rows.get()};
+     }},
+    {.name = "spotlight", .takes = isEffect<kEffectSpotlight>, .write = writeSpotlight},
+    {.name = "focal grey", .takes = isFocalGray, .write = writeFocalGray},
+
+    {.name = "surface",
+     .takes = isEffect<kEffectSurface, kEffectSurface2>,
+     .write = writeSurface,
+     .numbersAt = reliefAt},
+    {.name = "grid", .takes = isEffect<kEffectGrid>, .write = writeGrid, .numbersAt = cellAt},
+
     {.name = "highlights and shadows",
-     .takes = isEffect<0x4A00>,
+     .takes = isEffect<kEffectHighlights>,
      .write = writeHighlights,
      .tables = [](const Stage& stage) -> Tables { return {&stateOf<HighlightsState>(stage).curve}; }},
     {.name = "white balance",
-     .takes = isEffect<0x4B00>,
+     .takes = isEffect<kEffectWhiteBalance>,
      .write = writeWhiteBalance,
      .tables = [](const Stage& stage) -> Tables {
          const auto& state = stateOf<WhiteBalanceState>(stage);
          return {&state.toLight, &state.fromLight};
      }},
     {.name = "dynamic lighting",
-     .takes = isEffect<0x4D00>,
+     .takes = isEffect<kEffectDynamicLighting>,
      .write = writeDynamicLighting,
      .tables = [](const Stage& stage) -> Tables { return {stateOf<DynamicLightingState>(stage).shown}; }},
 };

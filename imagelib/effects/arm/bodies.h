@@ -21,6 +21,9 @@ struct Body {
     // Tables that the loop reads, which stay where the stage has them.
     Tables (*tables)(const Stage&) = nullptr;
     bool readsAround = false;  // also the rows that the effect's window asks for
+    // Numbers for a row that begins with this pixel, and what remains to be done when all of an area is written.
+    Numbers (*numbersAt)(const Stage&, const Rect& area, int plane, int32_t x, int32_t y) = nullptr;
+    void (*finish)(Stage&, const Rect& area) = nullptr;
 };
 
 std::span<const Body> allBodies();
@@ -33,10 +36,32 @@ const State& stateOf(const Stage& stage) {
 
 void writeMerge(Loop& loop);
 void writeLookup(Loop& loop);
+
 void writeGray(Loop& loop);
 void writeGrayNegative(Loop& loop);
+void writeMoonlight(Loop& loop);
 void writeOldPhoto(Loop& loop);
 void writeFireLight(Loop& loop);
+
+void writeHue(Loop& loop);
+Tables hueTables(const Stage& stage);
+void writeFixedTint(Loop& loop);
+void writeInvertedTint(Loop& loop);
+
+void writeDither(Loop& loop);
+void writeNoise(Loop& loop);
+Numbers noiseAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
+void drawAll(Stage& stage, const Rect& area);
+
+void writeGlow(Loop& loop);
+void writeSpotlight(Loop& loop);
+void writeFocalGray(Loop& loop);
+
+void writeSurface(Loop& loop);
+Numbers reliefAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
+void writeGrid(Loop& loop);
+Numbers cellAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
+
 void writeHighlights(Loop& loop);
 void writeWhiteBalance(Loop& loop);
 void writeDynamicLighting(Loop& loop);

@@ -7,10 +7,16 @@ namespace effects::arm {
 
 using Address = uint32_t;
 
+// What a body asks for, for the first sample of a row: remainders and random numbers cost too much in a loop.
+struct Numbers {
+    uint32_t row = 0, column = 0;
+};
+
 // One row of a plane: where its samples of the rectangle begin.
 struct Line {
     Address to, from;
     Address picture, mask;  // merges only
+    Numbers numbers;
 };
 
 struct PlaneCall {

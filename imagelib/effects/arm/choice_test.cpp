@@ -69,8 +69,8 @@ TEST(Choice, GoesByTheFirstEffectAndTheColours) {
         {kColorYuvPlanar22, {kEffectMergePicture}, {true}},
         {kColorBgra32, {kEffectMergePicture}, {false}},
         {kColorNv21, {kEffectMergePicture}, {false}},
-        {kColorBgr24, {0x1800, 0x1900, 0x2100}, {true, false, true}},
-        {kColorBgr24, {0x1900, 0x1800}, {false, false}},
+        {kColorBgr24, {kEffectNegative, kEffectSepia, kEffectFold}, {true, false, true}},
+        {kColorBgr24, {kEffectSepia, kEffectNegative}, {false, false}},
     };
     for (const auto& c : cases) {
         MIPHandle handle = nullptr;

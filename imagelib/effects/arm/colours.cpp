@@ -28,4 +28,45 @@ void Luma15::make(Loop& loop, Register to) const {
     loop.code.mov(to, lsr(to, 15));
 }
 
+template <class Float>
+void FloatLuma<Float>::hold(Assembler& code) {
+    using Number = std::conditional_t<std::is_same_v<Float, Double>, double, float>;
+    constexpr int kPlace = 58;
+    constexpr Number kWeights[3] = {Number(0.299), Number(0.587), Number(0.114)};
+    for (uint32_t k = 0; k < 3; ++k) {
+        int32_t words[sizeof(Number) / 4];
+        std::memcpy(words, &kWeights[k], sizeof(Number));
+        for (int i = 0; i < static_cast<int>(std::size(words)); ++i) {
+            code.setConstant(lr, words[i]);
+            code.str(lr, sp, ownWord(kPlace + i));
+        }
+        code.ldr(Float{k}, sp, ownWord(kPlace));
+    }
+}
+
+template <class Float>
+void FloatLuma<Float>::make(Assembler& code, Register to, const Register (&from)[3]) {
+    constexpr Float kSum = {6}, kPart = {7};
+    constexpr Single kInteger = {10};  // in d5
+    for (uint32_t k = 0; k < 3; ++k) {
+        code.mov(kInteger, from[k]);
+        code.fromInteger(kPart, kInteger);
+        code.mul(k ? kPart : kSum, Float{k}, kPart);
+        if (k) code.add(kSum, kSum, kPart);
+    }
+    code.toInteger(kInteger, kSum);
+    code.mov(to, kInteger);
+}
+
+template struct FloatLuma<Single>;
+template struct FloatLuma<Double>;
+
+void saturate(Loop& loop, Register factor, Register most, Register scratch) {
+    for (const Register channel : kComponent) {
+        loop.code.sub(scratch, most, channel);
+        loop.addHighProduct(channel, factor, scratch, channel);
+        loop.code.limitToByte(channel, channel);
+    }
+}
+
 }  // namespace effects::arm

@@ -16,4 +16,15 @@ struct Luma15 {
     void make(Loop& loop, Register to) const;
 };
 
+// lumaOfParts and lumaInSingle: the same steps in both precisions, so that they round alike. The weights stay in d0 to
+// d2, or s0 to s2.
+template <class Float>
+struct FloatLuma {
+    static void hold(Assembler& code);  // uses lr and Frame::own from word 58 on
+    static void make(Assembler& code, Register to, const Register (&from)[3] = kComponent);
+};
+
+// Moves all components towards the largest one, or away from it, by so many 65536ths of the way.
+void saturate(Loop& loop, Register factor, Register most, Register scratch);
+
 }  // namespace effects::arm

@@ -32,6 +32,28 @@ void writeGrayNegative(Loop& loop) {
                });
 }
 
+void writeMoonlight(Loop& loop) {
+    constexpr int32_t kDusk = 35, kTints[3] = {-24, 6, 34};
+    const bool isRgb = effects::isRgb(loop.stage.layout);
+    Assembler& code = loop.code;
+    loop.write(
+        [&] {
+            if (isRgb) FloatLuma<Double>::hold(code);
+        },
+        [&] {
+            loop.pixels.read();
+            const Register light = isRgb ? lr : kComponent[0];
+            if (isRgb) FloatLuma<Double>::make(code, light);
+            code.addConstant(light, light, -kDusk);
+            code.limitToByte(light, light);
+            for (int k = 0; k < 3 && isRgb; ++k) {
+                code.addConstant(kComponent[k], light, kTints[k]);
+                code.limitToByte(kComponent[k], kComponent[k]);
+            }
+            loop.pixels.write();
+        });
+}
+
 // Three tables, one behind the other, by the photo's lightness.
 void writeOldPhoto(Loop& loop) {
     constexpr Register kTables = r8, kLeast = r9, kLightness = lr;

@@ -43,6 +43,8 @@ public:
             line.to = addressOf(band.to[plane][row] + offset);
             // A sample goes by the last of its pixels.
             const int32_t y = cell.lastY(row, area.bottom);
+            if (const auto numbersAt = stage.routines.body->numbersAt)
+                line.numbers = numbersAt(stage, band.area, plane, x, y);
             if (const Placed* const picture = band.picture)
                 line.picture = addressOf(picture->rows[plane][(y - picture->y) / cell.down] +
                                          static_cast<size_t>((x - picture->x) / cell.across * cell.bytes));
@@ -140,6 +142,7 @@ Result MProcessImage(Stage& stage, const Band& band) {
         }
         runPiece(stage, band, piece);
     }
+    if (const auto finish = stage.routines.body->finish) finish(stage, band.area);
     return kOk;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <concepts>
+
 #include "imagelib/postprocess/arm/encoder.h"
 
 namespace arm {
@@ -22,6 +24,16 @@ struct Operand {
 inline Operand lsl(Register reg, int amount) { return {reg, kLsl, amount}; }
 inline Operand lsr(Register reg, int amount) { return {reg, kLsr, amount}; }
 inline Operand asr(Register reg, int amount) { return {reg, kAsr, amount}; }
+
+// Floating-point registers. d0 is s0 and s1, and so on; routines may use d0 to d7.
+struct Single {
+    uint32_t number;
+};
+struct Double {
+    uint32_t number;
+};
+template <class T>
+concept AnyFloat = std::same_as<T, Single> || std::same_as<T, Double>;
 
 // A load or store at the base register itself, which then moves on.
 struct Then {
@@ -118,6 +130,31 @@ public:
     void ldrb(Register to, Register base, Operand index) { memory(kLoad, kModByte, to, base, index); }
     void strb(Register from, Register base, Operand index) { memory(kStore, kModByte, from, base, index); }
 
+    // Floating point, of both precisions. Integers lie in single registers, and are rounded towards 0.
+    void mov(Single to, Register from) { MDynWordEx2(0x0E000A10 | second(to) | word(from, 12), m_writer); }
+    void mov(Register to, Single from) { MDynWordEx2(0x0E100A10 | second(from) | word(to, 12), m_writer); }
+    template <AnyFloat Float>
+    void ldr(Float to, Register base, int32_t offset) {
+        MDynWordEx2(0x0D900A00 | precision(to) | first(to) | word(base, 16) | static_cast<uint32_t>(offset) / 4,
+                    m_writer);
+    }
+    template <AnyFloat Float>
+    void fromInteger(Float to, Single from) {
+        MDynWordEx2(0x0EB80AC0 | precision(to) | first(to) | third(from), m_writer);
+    }
+    template <AnyFloat Float>
+    void toInteger(Single to, Float from) {
+        MDynWordEx2(0x0EBD0AC0 | precision(from) | first(to) | third(from), m_writer);
+    }
+    template <AnyFloat Float>
+    void mul(Float to, Float a, Float b) {
+        MDynWordEx2(0x0E200A00 | precision(to) | first(to) | second(a) | third(b), m_writer);
+    }
+    template <AnyFloat Float>
+    void add(Float to, Float a, Float b) {
+        MDynWordEx2(0x0E300A00 | precision(to) | first(to) | second(a) | third(b), m_writer);
+    }
+
     void push(uint32_t registers) { many(kStoreMany, registers); }
     void pop(uint32_t registers) { many(kLoadMany, registers); }
 
@@ -145,6 +182,17 @@ public:
 
 private:
     static int32_t n(Register reg) { return static_cast<int32_t>(reg); }
+
+    // The fields of floating-point instructions. The lowest bit of a single register's number lies elsewhere.
+    static uint32_t word(Register reg, int place) { return static_cast<uint32_t>(reg) << place; }
+    static uint32_t precision(Single) { return 0; }
+    static uint32_t precision(Double) { return 0x100; }
+    static uint32_t first(Single reg) { return reg.number / 2 << 12 | reg.number % 2 << 22; }
+    static uint32_t first(Double reg) { return reg.number << 12; }
+    static uint32_t second(Single reg) { return reg.number / 2 << 16 | reg.number % 2 << 7; }
+    static uint32_t second(Double reg) { return reg.number << 16; }
+    static uint32_t third(Single reg) { return reg.number / 2 | reg.number % 2 << 5; }
+    static uint32_t third(Double reg) { return reg.number; }
 
     void data(int32_t opcode, Register to, Register a, Operand b) {
         MDynDPISEx2(opcode, n(to), n(a), n(b.reg), b.shift, b.amount, m_writer);

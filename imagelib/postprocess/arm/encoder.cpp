@@ -213,6 +213,10 @@ int32_t MDynUSATEx2(int32_t rd, int32_t rm, int32_t shift, uint32_t amount, uint
     return append(writer, [&](auto... how) { return MDynUSAT(rd, rm, shift, amount, bits, how...); });
 }
 
+int32_t MDynWordEx2(uint32_t word, MDynWriter* writer) {
+    return append(writer, [&](uint32_t condition, uint32_t) { return under(condition) | word; });
+}
+
 int32_t MDynTableEx2(const void* data, size_t bytes, MDynWriter* writer) {
     const uint32_t words = static_cast<uint32_t>((bytes + 3) / 4);
     writer->count += words;

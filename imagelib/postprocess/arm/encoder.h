@@ -107,6 +107,8 @@ ZEL_EXPORT int32_t MDynDSPMULEx2(int32_t kind, int32_t rd, int32_t rm, int32_t r
                                  MDynWriter* writer);
 ZEL_EXPORT int32_t MDynUSATEx2(int32_t rd, int32_t rm, int32_t shift, uint32_t amount, uint32_t bits,
                                MDynWriter* writer);
+// Any other instruction, whose condition bits are 0.
+ZEL_EXPORT int32_t MDynWordEx2(uint32_t word, MDynWriter* writer);
 // Data behind the code, filled up to whole words.
 ZEL_EXPORT int32_t MDynTableEx2(const void* data, size_t bytes, MDynWriter* writer);
 // Moves the last word `places` earlier.

@@ -9,11 +9,14 @@
 #include <string>
 #include <vector>
 
+#include "imagelib/postprocess/arm/assembler.h"
 #include "testing/folder.h"
 
 namespace {
 
 #ifdef ZEL_ORACLES  // the assembler runs on the build machine
+
+using arm::Assembler, arm::Double, arm::Register, arm::Single;
 
 struct Case {
     const char* text;  // what an assembler makes the same words of
@@ -73,6 +76,18 @@ const Case kInstructions[] = {
     {"smulbb r1, r2, r3", [](auto* w) { MDynDSPMULEx2(kSmul, 1, 2, 3, 0, 0, 0, w); }},
     {"smulwb r1, r2, r3", [](auto* w) { MDynDSPMULEx2(kSmulw, 1, 2, 3, 0, 0, 0, w); }},
     {"smlad r1, r2, r3, r4", [](auto* w) { MDynDSPMULEx2(kSmlad, 1, 2, 3, 4, 0, 0, w); }},
+    {"vldr s5, [r2, #8]", [](auto* w) { Assembler(*w).ldr(Single{5}, Register::r2, 8); }},
+    {"vldr d5, [r2, #8]", [](auto* w) { Assembler(*w).ldr(Double{5}, Register::r2, 8); }},
+    {"vmov s5, r2", [](auto* w) { Assembler(*w).mov(Single{5}, Register::r2); }},
+    {"vmov r2, s5", [](auto* w) { Assembler(*w).mov(Register::r2, Single{5}); }},
+    {"vcvt.f32.s32 s5, s6", [](auto* w) { Assembler(*w).fromInteger(Single{5}, Single{6}); }},
+    {"vcvt.f64.s32 d5, s7", [](auto* w) { Assembler(*w).fromInteger(Double{5}, Single{7}); }},
+    {"vcvt.s32.f32 s5, s6", [](auto* w) { Assembler(*w).toInteger(Single{5}, Single{6}); }},
+    {"vcvt.s32.f64 s5, d7", [](auto* w) { Assembler(*w).toInteger(Single{5}, Double{7}); }},
+    {"vmul.f32 s5, s6, s7", [](auto* w) { Assembler(*w).mul(Single{5}, Single{6}, Single{7}); }},
+    {"vmul.f64 d5, d6, d7", [](auto* w) { Assembler(*w).mul(Double{5}, Double{6}, Double{7}); }},
+    {"vadd.f32 s5, s6, s7", [](auto* w) { Assembler(*w).add(Single{5}, Single{6}, Single{7}); }},
+    {"vadd.f64 d5, d6, d7", [](auto* w) { Assembler(*w).add(Double{5}, Double{6}, Double{7}); }},
     {"usat r1, #8, r2", [](auto* w) { MDynUSATEx2(1, 2, kLsl, 0, 8, w); }},
     {"usat r1, #8, r2, asr #10", [](auto* w) { MDynUSATEx2(1, 2, kAsr, 10, 8, w); }},
     {"mov r1, r2; add r3, r4, r5; mov r6, r7",
@@ -134,7 +149,7 @@ void compareWithAssembler(const Case (&cases)[kCount]) {
     constexpr uint32_t kMarker = 0xdeadbeef;
     const TestFolder folder;
     const std::string source = folder / "code.s", object = folder / "code.o", binary = folder / "code.bin";
-    std::string text = ".syntax unified\n.arch armv7-a\n.arm\n";
+    std::string text = ".syntax unified\n.arch armv7-a\n.fpu vfpv3\n.arm\n";
     for (const Case& instruction : cases) text += instruction.text + std::string("\n.word 0xdeadbeef\n");
     writeFile(source, text);
     const std::string command = "arm-linux-gnueabihf-as -o " + object + ' ' + source +

@@ -1,0 +1,137 @@
+#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/colours.h"
+#include "imagelib/effects/colour/states.h"
+
+namespace effects::arm {
+
+// The sum of a column's and a row's weight is the gain, in 256ths.
+void writeGlow(Loop& loop) {
+    constexpr Register kColumns = r8, kOfRow = r9, kLuma = r10, kGain = lr;
+    const bool isRgb = effects::isRgb(loop.stage.layout);
+    Assembler& code = loop.code;
+    loop.write(
+        [&] {
+            if (isRgb) FloatLuma<Single>::hold(code);
+            loop.loadTable(kColumns, 0);
+            code.ldr(lr, sp, offsetof(Frame, call));
+            code.ldr(lr, lr, offsetof(Call, x));
+            code.add(kColumns, kColumns, lsl(lr, 2));
+            loop.loadTable(kOfRow, 1);
+            code.ldr(lr, sp, offsetof(Frame, y));
+            code.ldr(kOfRow, kOfRow, lsl(lr, 2));
+            if (isRgb) code.addConstant(kOfRow, kOfRow, -256);
+        },
+        [&] {
+            loop.pixels.read();
+            code.ldr(kGain, kColumns, Then{4});
+            code.add(kGain, kGain, kOfRow);
+            if (isRgb) {
+                FloatLuma<Single>::make(code, kLuma);
+                code.mul(kGain, kLuma, kGain);
+                for (const Register channel : kComponent) {
+                    code.add(channel, channel, asr(kGain, 8));
+                    code.limitToByte(channel, channel);
+                }
+            } else {
+                code.mul(kGain, kComponent[0], kGain);
+                code.limitToByte(kComponent[0], asr(kGain, 8));
+            }
+            loop.pixels.write();
+        });
+}
+
+// --- Circles
+
+namespace {
+
+// Pictures are so small that squared distances lie below this.
+constexpr int64_t kFarthest = int64_t{1} << 30;
+
+// The squared distance from a point, pixel by pixel.
+struct Distance {
+    Register across, squaredDown;
+
+    void begin(Loop& loop, const SpotState& spot) const {
+        Assembler& code = loop.code;
+        code.ldr(lr, sp, offsetof(Frame, y));
+        code.addConstant(lr, lr, -spot.y);
+        code.mul(squaredDown, lr, lr);
+        code.ldr(lr, sp, offsetof(Frame, call));
+        code.ldr(across, lr, offsetof(Call, x));
+        code.addConstant(across, across, -spot.x);
+    }
+    void next(Loop& loop, Register to) const {
+        loop.code.mla(to, across, across, squaredDown);
+        loop.code.addConstant(across, across, 1);
+    }
+};
+
+}  // namespace
+
+void writeSpotlight(Loop& loop) {
+    constexpr Distance kDistance = {r8, r9};
+    constexpr Register kSquaredRadius = r10, kGain = r11, kLight = r12, kScratch = r7;
+    constexpr int32_t kEdge = 0xC71E;
+    const auto& state = stateOf<SpotlightState>(loop.stage);
+    Assembler& code = loop.code;
+    loop.write(
+        [&] {
+            kDistance.begin(loop, state);
+            code.setConstant(kSquaredRadius, static_cast<int32_t>(std::min(state.squaredRadius, kFarthest)));
+        },
+        [&] {
+            loop.pixels.read();
+            kDistance.next(loop, lr);
+            // How dark it is, in 65536ths. Outside the circle nothing is gained.
+            code.setConstant(kScratch, state.factor);
+            code.mov(kLight, lsr(lr, std::min(state.shift, 31)));
+            code.mul(kLight, kScratch, kLight);
+            code.cmp(lr, kSquaredRadius);
+            code.when(Condition::GreaterEqual).mov(kLight, 65536);
+            code.setConstant(kScratch, kEdge);
+            code.cmp(kLight, kScratch);
+            code.rsb(kLight, kLight, 65536);
+            code.mov(kGain, 65536);
+            code.when(Condition::Less).mov(kGain, lsr(kLight, 1));
+            code.when(Condition::Less).add(kGain, kGain, lsl(kLight, 2));
+            for (int k = 0; k < loop.pixels.count(); ++k) {
+                code.mov(lr, lsr(kComponent[k], 2));
+                code.add(lr, lr, lsr(kComponent[k], 4));
+                code.mul(lr, kGain, lr);
+                code.limitToByte(kComponent[k], asr(lr, 16));
+            }
+            loop.pixels.write();
+        });
+}
+
+void writeFocalGray(Loop& loop) {
+    constexpr Distance kDistance = {r8, r9};
+    constexpr Register kSquaredRadius = r10, kGrayness = r11, kMost = r12, kScratch = r7;
+    const auto& state = stateOf<FocalGrayState>(loop.stage);
+    const auto squaredRadius = static_cast<int32_t>(state.squaredRadius);
+    Assembler& code = loop.code;
+    loop.write(
+        [&] {
+            kDistance.begin(loop, state);
+            code.setConstant(kSquaredRadius, squaredRadius);
+        },
+        [&] {
+            loop.pixels.read();
+            kDistance.next(loop, lr);
+            code.setConstant(kScratch, squaredRadius / 4);
+            code.cmp(lr, kScratch);
+            const Assembler::Jump toColor = code.when(Condition::Less).jump();
+            code.setConstant(kScratch, static_cast<int32_t>(state.factor));
+            code.mul(kGrayness, kScratch, lr);
+            code.mov(kGrayness, lsr(kGrayness, state.shift));
+            code.addConstant(kGrayness, kGrayness, -21845);
+            code.cmp(lr, kSquaredRadius);
+            code.when(Condition::Greater).mov(kGrayness, 65536);
+            makeMost(code, kMost);
+            saturate(loop, kGrayness, kMost, lr);
+            code.land(toColor);
+            loop.pixels.write();
+        });
+}
+
+}  // namespace effects::arm
