@@ -5,6 +5,7 @@
 #include "imagelib/effects/colour/monochrome_tables.h"
 #include "imagelib/effects/colour/states.h"
 #include "imagelib/effects/merge.h"
+#include "imagelib/effects/neighbour/states.h"
 
 namespace effects::arm {
 
@@ -28,6 +29,16 @@ bool isLookup(const Stage& stage) {
 // The factor of very large circles needs more than 32 bits.
 bool isFocalGray(const Stage& stage) {
     return isEffect<kEffectFocalGray>(stage) && stateOf<FocalGrayState>(stage).shift == 10;
+}
+
+// Neighbours are read byte by byte.
+bool isDespeckle(const Stage& stage) { return isEffect<kEffectDespeckle>(stage) && hasByteSamples(stage.layout); }
+
+// The common 32-bit pixels are weighed in another way, and planes with halved chroma end with the band.
+bool isSketch(const Stage& stage) {
+    const PixelLayout& layout = stage.layout;
+    return isEffect<kEffectEdgeSketch>(stage) && hasByteSamples(layout) && !is32Bit(layout) &&
+           cellOf(layout, 2).across == 1;
 }
 
 // Every body has a line here.
@@ -89,6 +100,14 @@ constexpr Body kBodies[] = {
      .write = writeSurface,
      .numbersAt = reliefAt},
     {.name = "grid", .takes = isEffect<kEffectGrid>, .write = writeGrid, .numbersAt = cellAt},
+
+    {.name = "despeckle", .takes = isDespeckle, .write = writeDespeckle, .readsAround = true},
+    {.name = "sketch",
+     .takes = isSketch,
+     .write = writeSketch,
+     .tables = [](const Stage& stage) -> Tables { return {&stateOf<SketchState>(stage).tone}; },
+     .readsAround = true},
+    {.name = "emboss", .takes = isEffect<kEffectEmboss>, .write = writeEmboss, .readsAround = true},
 
     {.name = "highlights and shadows",
      .takes = isEffect<kEffectHighlights>,

@@ -20,7 +20,8 @@ struct Body {
     Blocks blocks = Blocks::None;
     // Tables that the loop reads, which stay where the stage has them.
     Tables (*tables)(const Stage&) = nullptr;
-    bool readsAround = false;  // also the rows that the effect's window asks for
+    bool readsAround = false;  // also the rows that the effect's window asks for, if they are no more than this
+    static constexpr int32_t kMostAround = 128;
     // Numbers for a row that begins with this pixel, and what remains to be done when all of an area is written.
     Numbers (*numbersAt)(const Stage&, const Rect& area, int plane, int32_t x, int32_t y) = nullptr;
     void (*finish)(Stage&, const Rect& area) = nullptr;
@@ -61,6 +62,10 @@ void writeSurface(Loop& loop);
 Numbers reliefAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 void writeGrid(Loop& loop);
 Numbers cellAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
+
+void writeDespeckle(Loop& loop);
+void writeSketch(Loop& loop);
+void writeEmboss(Loop& loop);
 
 void writeHighlights(Loop& loop);
 void writeWhiteBalance(Loop& loop);

@@ -91,11 +91,13 @@ struct Trial {
         const PlacedPicture source(color, size, memory, seed), second(color, size, memory, seed + 1),
             mask(kColorGray8, size, memory, seed + 2);
         auto made = std::make_unique<PlacedPicture>(color, size, memory, isInPlace ? seed : seed + 3);
+        int32_t next = area.top;  // line to write: effects with a window hold some back
         for (int32_t top = area.top; top < area.bottom; top += std::min(lines, area.bottom - top)) {
             MIPMergeRect rect = {area.left, top, area.right, std::min(lines, area.bottom - top) + top, x, y, x, y};
-            const MIPPlanes to = made->at(area.left, top), from = isInPlace ? to : source.at(area.left, top),
+            const MIPPlanes to = made->at(area.left, next), from = (isInPlace ? *made : source).at(area.left, top),
                             picture = second.at(area.left - x, top - y), weights = mask.at(area.left - x, top - y);
             EXPECT_EQ(MIPMerge(handle, &to, &from, &picture, &weights, &rect), kOk);
+            next += rect.bottom - rect.top;
         }
         return made;
     }
@@ -226,7 +228,7 @@ void watchRegisters(Routines& routines) {
 
 TEST(Generated, WritesTheBytesOfTheFixedCode) {
     std::map<std::pair<const Body*, bool>, uint32_t> singles, blocks;  // by whether the pixels are RGB
-    for (int i = 0; i < trials(4000); ++i) {
+    for (int i = 0; i < trials(9000); ++i) {
         const auto seed = static_cast<uint32_t>(i);
         Trial trial(recordsFor(seed), seed);
         MIPHandle const generated = trial.create(Use::Always);
@@ -247,7 +249,8 @@ TEST(Generated, WritesTheBytesOfTheFixedCode) {
         EXPECT_GT(singles[std::pair(&body, true)] + singles[std::pair(&body, false)], 0u) << body.name;
         for (const Blocks kind : {Blocks::OfRgb, Blocks::OfPlanes}) {
             const bool isWanted = body.blocks == kind || body.blocks == Blocks::OfAll;
-            EXPECT_EQ(blocks[std::pair(&body, kind == Blocks::OfRgb)] > 0, isWanted) << body.name << " in blocks";
+            EXPECT_EQ(blocks[std::pair(&body, kind == Blocks::OfRgb)] > 0, isWanted)
+                << body.name << (kind == Blocks::OfRgb ? " in blocks of colours" : " in blocks of samples");
         }
     }
 }

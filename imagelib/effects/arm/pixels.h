@@ -26,9 +26,10 @@ public:
 
     // The pixel at kFrom, which moves on to the next one.
     void read();
-    // One component after the other of a pixel elsewhere, for i from 0 to count - 1. Answers which of kComponent it
-    // belongs to. The last call moves the pointer on. `word` keeps 16-bit pixels in between.
+    // One component after the other of a pixel elsewhere, for i from 0 to count - 1. Answers component(i). The last
+    // call moves the pointer on. `word` keeps 16-bit pixels in between.
     int readNext(int i, Register to, Register pointer, Register word);
+    int component(int i) const { return m_order[i]; }
     // The components, each from 0 to 255, become the next pixel at kTo. They are lost.
     void write();
 

@@ -9,8 +9,6 @@ namespace effects::arm {
 
 namespace {
 
-constexpr int32_t kMostAround = 128;  // rows of a window above or below that a body can ask for
-
 Address addressOf(const void* pointer) { return static_cast<Address>(reinterpret_cast<uintptr_t>(pointer)); }
 
 // Looks at the rows as the routine gets them: planes may have been moved, or rows kept in a store.
@@ -56,7 +54,7 @@ public:
     PlaneCall call;
 
 private:
-    Line m_lines[kStripHeight + 2 * kMostAround];
+    Line m_lines[kStripHeight + 2 * Body::kMostAround];
 };
 
 void runPiece(Stage& stage, const Band& band, const Piece& piece) {
