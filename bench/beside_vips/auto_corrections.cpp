@@ -1,18 +1,13 @@
 // Measuring photos beside libvips' histogram, on one thread.
 
-#include <vips/vips8>
-
 #include <vector>
 
-#include "bench/measure.h"
+#include "bench/beside_vips/vips.h"
 #include "imagelib/effects/auto/auto.h"
 #include "imagelib/pixels/color_id.h"
 
 int main(int, char** arguments) {
-    if (VIPS_INIT(arguments[0])) return 1;
-    vips_concurrency_set(1);
-    vips_cache_set_max(0);
-    constexpr int kWidth = 4000, kHeight = 3000;
+    if (!beginVips(arguments[0])) return 1;
     std::vector<uint8_t> bytes(size_t{kWidth} * kHeight * 3);
     // Sky above, and a textured ground.
     for (size_t i = 0; i < bytes.size(); ++i)

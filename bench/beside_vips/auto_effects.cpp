@@ -1,23 +1,14 @@
 // Effects that apply measured corrections beside libvips, on one thread.
 
-#include <malloc.h>
-#include <vips/vips8>
-
 #include <vector>
 
-#include "bench/measure.h"
+#include "bench/beside_vips/vips.h"
 #include "imagelib/effects/auto/test_samples.h"
 #include "imagelib/pixels/color_id.h"
 
 int main(int, char** arguments) {
-    if (VIPS_INIT(arguments[0])) return 1;
-    vips_concurrency_set(1);
-    vips_cache_set_max(0);
-    // Its results shall lie in memory that was in use before, as ours do.
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    if (!beginVips(arguments[0])) return 1;
 
-    constexpr int kWidth = 4000, kHeight = 3000;
     std::vector<uint8_t> bytes(size_t{kWidth} * kHeight * 3), result(bytes.size());
     // Sky above, and a textured ground, both noisy.
     uint32_t noise = 1;
@@ -37,10 +28,6 @@ int main(int, char** arguments) {
         MIPDestroy(handle);
     };
     const auto image = vips::VImage::new_from_memory(bytes.data(), bytes.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
-    const auto compute = [](const vips::VImage& changed) {
-        size_t size;
-        g_free(changed.write_to_memory(&size));
-    };
     std::vector<uint8_t> inverse(768);
     for (size_t i = 0; i < inverse.size(); ++i) inverse[i] = static_cast<uint8_t>(255 - i / 3);
     const auto table = vips::VImage::new_from_memory(inverse.data(), inverse.size(), 256, 1, 3, VIPS_FORMAT_UCHAR);

@@ -1,31 +1,16 @@
 // Colour effects on a photo of 12 megapixels, creation included, beside libvips and libyuv, on one thread.
 
 #include <libyuv.h>
-#include <malloc.h>
-#include <vips/vips8>
 
-#include <cmath>
 #include <string>
 #include <vector>
 
-#include "bench/measure.h"
+#include "bench/beside_vips/vips.h"
 #include "imagelib/effects/test_effects.h"
 
 namespace {
 
 using vips::VImage;
-
-constexpr int kWidth = 4000, kHeight = 3000;
-
-// Smooth shapes with some grain.
-std::vector<uint8_t> photo() {
-    std::vector<uint8_t> samples(size_t{kWidth} * kHeight * 4);
-    for (size_t i = 0; i < samples.size(); ++i) {
-        const double x = static_cast<double>(i % (kWidth * 4)), y = static_cast<double>(i / (kWidth * 4));
-        samples[i] = static_cast<uint8_t>(128 + 100 * std::sin(x / 290) * std::cos(y / 70) + i * 7 % 13);
-    }
-    return samples;
-}
 
 // False where the effects don't take the layout.
 bool run(std::vector<SampleRecord>& records, uint32_t color, std::vector<uint8_t>& to, std::vector<uint8_t>& from) {
@@ -49,21 +34,12 @@ bool run(std::vector<SampleRecord>& records, uint32_t color, std::vector<uint8_t
 }  // namespace
 
 int main(int, char** arguments) {
-    if (VIPS_INIT(arguments[0])) return 1;
-    vips_concurrency_set(1);
-    vips_cache_set_max(0);
-    // Its results shall lie in memory that was in use before, as ours do.
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    if (!beginVips(arguments[0])) return 1;
 
-    std::vector<uint8_t> from = photo(), to = photo(), theirs = photo();
+    std::vector<uint8_t> from = photo(4), to = photo(4), theirs = photo(4);
     const VImage image =
         VImage::new_from_memory(from.data(), size_t{kWidth} * kHeight * 3, kWidth, kHeight, 3, VIPS_FORMAT_UCHAR)
             .copy(VImage::option()->set("interpretation", VIPS_INTERPRETATION_sRGB));
-    const auto compute = [](const VImage& result) {
-        size_t size;
-        g_free(result.write_to_memory(&size));
-    };
     std::vector<uint8_t> inverse(768);
     for (size_t i = 0; i < inverse.size(); ++i) inverse[i] = static_cast<uint8_t>(255 - i / 3);
     const VImage table = VImage::new_from_memory(inverse.data(), inverse.size(), 256, 1, 3, VIPS_FORMAT_UCHAR);

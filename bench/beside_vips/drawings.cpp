@@ -1,47 +1,15 @@
 // Effects that draw, paint and rearrange a photo of 12 megapixels, creation included, beside libvips on one thread.
 
-#include <malloc.h>
-#include <vips/vips8>
-
-#include <cmath>
 #include <vector>
 
-#include "bench/measure.h"
+#include "bench/beside_vips/vips.h"
 #include "imagelib/effects/test_effects.h"
 
 using vips::VImage;
 
-namespace {
-
-constexpr int kWidth = 4000, kHeight = 3000;
-
-// Like a photo: smooth shapes with some grain.
-std::vector<uint8_t> photo() {
-    std::vector<uint8_t> samples(size_t{kWidth} * kHeight * 3);
-    for (size_t i = 0; i < samples.size(); ++i) {
-        const double x = static_cast<double>(i % (kWidth * 3)), y = static_cast<double>(i / (kWidth * 3));
-        samples[i] = static_cast<uint8_t>(128 + 100 * std::sin(x / 290) * std::cos(y / 70) + i * 7 % 13);
-    }
-    return samples;
-}
-
-void draw(const VImage& image) {
-    size_t size = 0;
-    void* const pixels = image.write_to_memory(&size);
-    keep(pixels);
-    g_free(pixels);
-}
-
-}  // namespace
-
 int main(int, char** arguments) {
-    if (VIPS_INIT(arguments[0])) return 1;
-    vips_concurrency_set(1);
-    vips_cache_set_max(0);
-    // Its results shall lie in memory that was in use before, as ours do.
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, 1 << 30);
-    std::vector<uint8_t> from = photo(), to = photo();
+    if (!beginVips(arguments[0])) return 1;
+    std::vector<uint8_t> from = photo(3), to = photo(3);
     const VImage image = VImage::new_from_memory(from.data(), from.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
     const auto run = [&](const SampleRecord& record) {
         MIPHandle handle = nullptr;
@@ -52,7 +20,9 @@ int main(int, char** arguments) {
     };
 
     const auto mask = VImage::new_matrixv(3, 3, -1.0, -1.0, -1.0, -1.0, 16.0, -1.0, -1.0, -1.0, -1.0);
-    const auto convolve = [&] { draw(image.conv(mask, VImage::option()->set("precision", VIPS_PRECISION_INTEGER))); };
+    const auto convolve = [&] {
+        compute(image.conv(mask, VImage::option()->set("precision", VIPS_PRECISION_INTEGER)));
+    };
     const auto compare = [&](const char* work, const SampleRecord& record, const char* peer, const auto& theirs,
                              double limit) {
         report(work, peer,
@@ -62,12 +32,12 @@ int main(int, char** arguments) {
     };
     compare("despeckle", {0x1C00}, "vips_conv", convolve, 0.35);
     compare(
-        "edge sketch, grey", sample(0x1E00, MIPSketchParam{20, 1}), "vips_sobel", [&] { draw(image.sobel()); }, 0.3);
+        "edge sketch, grey", sample(0x1E00, MIPSketchParam{20, 1}), "vips_sobel", [&] { compute(image.sobel()); }, 0.3);
     compare(
-        "mirror", {0x2A00}, "vips_flip", [&] { draw(image.flip(VIPS_DIRECTION_HORIZONTAL)); }, 0.5);
+        "mirror", {0x2A00}, "vips_flip", [&] { compute(image.flip(VIPS_DIRECTION_HORIZONTAL)); }, 0.5);
     compare(
         "mosaic 20", sample(0x4200, MIPMosaicParam{20}), "vips_shrink, vips_zoom",
-        [&] { draw(image.shrink(20, 20).zoom(20, 20)); }, 0.2);
+        [&] { compute(image.shrink(20, 20).zoom(20, 20)); }, 0.2);
 
     const auto show = [&](const char* work, const SampleRecord& record) {
         report(work, "vips_conv",

@@ -1,30 +1,16 @@
 // Effects that bend a photo of 12 megapixels, creation included, beside libvips on one thread.
 
-#include <vips/vips8>
-
 #include <cmath>
 #include <string>
 #include <vector>
 
-#include "bench/measure.h"
+#include "bench/beside_vips/vips.h"
 #include "imagelib/effects/mip.h"
 #include "imagelib/pixels/color_id.h"
 
 using vips::VImage;
 
 namespace {
-
-constexpr int kWidth = 4000, kHeight = 3000;
-
-// Like a photo: smooth shapes with some grain.
-std::vector<uint8_t> photo() {
-    std::vector<uint8_t> samples(size_t{kWidth} * kHeight * 3);
-    for (size_t i = 0; i < samples.size(); ++i) {
-        const double x = static_cast<double>(i % (kWidth * 3)), y = static_cast<double>(i / (kWidth * 3));
-        samples[i] = static_cast<uint8_t>(128 + 100 * std::sin(x / 290) * std::cos(y / 70) + i * 7 % 13);
-    }
-    return samples;
-}
 
 template <class Record>
 void run(uint32_t id, Record record, uint32_t color, std::vector<uint8_t>& to, std::vector<uint8_t>& from) {
@@ -43,34 +29,26 @@ void run(uint32_t id, Record record, uint32_t color, std::vector<uint8_t>& to, s
     MIPDestroy(handle);
 }
 
-void draw(const VImage& image) {
-    size_t size = 0;
-    void* const pixels = image.write_to_memory(&size);
-    keep(pixels);
-    g_free(pixels);
-}
-
 }  // namespace
 
 int main(int, char** arguments) {
-    if (VIPS_INIT(arguments[0])) return 1;
-    vips_concurrency_set(1);
-    vips_cache_set_max(0);
-    std::vector<uint8_t> from = photo(), to = photo();
+    if (!beginVips(arguments[0])) return 1;
+    std::vector<uint8_t> from = photo(3), to = photo(3);
     const VImage image = VImage::new_from_memory(from.data(), from.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
 
     constexpr double kAngle = 5 * 3.1415926 / 180;
     const double zoom = std::cos(kAngle) + std::sin(kAngle) * kWidth / kHeight;
     const auto turn = [&] {
         const VImage turned = image.similarity(VImage::option()->set("angle", 5)->set("scale", zoom));
-        draw(turned.crop((turned.width() - kWidth) / 2, (turned.height() - kHeight) / 2, kWidth, kHeight));
+        compute(turned.crop((turned.width() - kWidth) / 2, (turned.height() - kHeight) / 2, kWidth, kHeight));
     };
     // Half the way to the centre, as floats.
     const VImage places = (VImage::xyz(kWidth, kHeight) * 0.5 + std::vector<double>{kWidth / 4.0, kHeight / 4.0})
                               .cast(VIPS_FORMAT_FLOAT)
                               .copy_memory();
     const auto map = [&] {
-        draw(image.mapim(places, VImage::option()->set("interpolate", vips::VInterpolate::new_from_name("nearest"))));
+        compute(
+            image.mapim(places, VImage::option()->set("interpolate", vips::VInterpolate::new_from_name("nearest"))));
     };
 
     constexpr int kRuns = 8;

@@ -2,17 +2,14 @@
 
 #include <libyuv.h>
 #include <malloc.h>
-#include <vips/vips8>
 
 #include <vector>
 
-#include "bench/measure.h"
+#include "bench/beside_vips/vips.h"
 #include "imagelib/effects/mip.h"
 #include "imagelib/pixels/color_id.h"
 
 namespace {
-
-constexpr int kWidth = 4000, kHeight = 3000;
 
 struct Photo {
     explicit Photo(uint32_t colorId, int bytes)
@@ -63,9 +60,7 @@ struct Photo {
 }  // namespace
 
 int main(int, char** arguments) {
-    if (VIPS_INIT(arguments[0])) return 1;
-    vips_concurrency_set(1);
-    vips_cache_set_max(0);
+    if (!beginVips(arguments[0])) return 1;
     Photo rgb(kColorRgb24, 3), argb(kColorBgra32, 4);
     std::vector<uint8_t> theirs(argb.from.size());
 

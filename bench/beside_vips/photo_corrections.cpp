@@ -1,11 +1,8 @@
 // Corrections of a photo of 12 megapixels beside the same steps of libvips, on one thread.
 
-#include <malloc.h>
-#include <vips/vips8>
-
 #include <vector>
 
-#include "bench/measure.h"
+#include "bench/beside_vips/vips.h"
 #include "imagelib/bitmap/corrections/corrections.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/effects/mip.h"
@@ -13,14 +10,8 @@
 
 int main(int, char** arguments) {
     using vips::VImage;
-    if (VIPS_INIT(arguments[0])) return 1;
-    vips_concurrency_set(1);
-    vips_cache_set_max(0);
-    // Its results shall lie in memory that was in use before, as ours do.
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    if (!beginVips(arguments[0])) return 1;
 
-    constexpr int kWidth = 4000, kHeight = 3000;
     std::vector<uint8_t> from(size_t{kWidth} * kHeight * 3), to(from.size());
     // Sky above, and a textured ground.
     for (size_t i = 0; i < from.size(); ++i)
@@ -31,10 +22,6 @@ int main(int, char** arguments) {
     corrected.plane[0] = to.data();
 
     const VImage image = VImage::new_from_memory(from.data(), from.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
-    const auto compute = [](const VImage& result) {
-        size_t size;
-        g_free(result.write_to_memory(&size));
-    };
     std::vector<uint8_t> values(768);
     for (size_t i = 0; i < values.size(); ++i) values[i] = static_cast<uint8_t>(i / 3);
     const VImage table = VImage::new_from_memory(values.data(), values.size(), 256, 1, 3, VIPS_FORMAT_UCHAR);
