@@ -31,6 +31,9 @@ bool isFocalGray(const Stage& stage) {
     return isEffect<kEffectFocalGray>(stage) && stateOf<FocalGrayState>(stage).shift == 10;
 }
 
+// Chroma goes by rules of its own.
+bool isMirror(const Stage& stage) { return isEffect<kEffectMirror>(stage) && stage.layout.planeCount == 1; }
+
 // Neighbours are read byte by byte.
 bool isDespeckle(const Stage& stage) { return isEffect<kEffectDespeckle>(stage) && hasByteSamples(stage.layout); }
 
@@ -100,6 +103,8 @@ constexpr Body kBodies[] = {
      .write = writeSurface,
      .numbersAt = reliefAt},
     {.name = "grid", .takes = isEffect<kEffectGrid>, .write = writeGrid, .numbersAt = cellAt},
+
+    {.name = "mirror", .takes = isMirror, .write = writeMirror, .blocks = Blocks::OfAll, .refuses = lacksMirrored},
 
     {.name = "despeckle", .takes = isDespeckle, .write = writeDespeckle, .readsAround = true},
     {.name = "sketch",

@@ -25,6 +25,7 @@ struct Body {
     // Numbers for a row that begins with this pixel, and what remains to be done when all of an area is written.
     Numbers (*numbersAt)(const Stage&, const Rect& area, int plane, int32_t x, int32_t y) = nullptr;
     void (*finish)(Stage&, const Rect& area) = nullptr;
+    bool (*refuses)(const Stage&, const Rect& area) = nullptr;  // with 2, as the fixed code does
 };
 
 std::span<const Body> allBodies();
@@ -62,6 +63,9 @@ void writeSurface(Loop& loop);
 Numbers reliefAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 void writeGrid(Loop& loop);
 Numbers cellAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
+
+void writeMirror(Loop& loop);
+bool lacksMirrored(const Stage& stage, const Rect& area);
 
 void writeDespeckle(Loop& loop);
 void writeSketch(Loop& loop);

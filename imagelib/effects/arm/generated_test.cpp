@@ -87,19 +87,38 @@ struct Trial {
         return handle;
     }
 
-    std::unique_ptr<PlacedPicture> run(MIPHandle handle) const {
+    // On the first layout from this one backwards that has a body. Null where none has.
+    MIPHandle createGenerated() {
+        size_t place = static_cast<size_t>(std::ranges::find(kColors, color) - kColors);
+        for (size_t i = 0; i < std::size(kColors); ++i) {
+            MIPHandle const handle = create(Use::Always);
+            if (handle && handle->run(0).stage.routines.body) return handle;
+            MIPDestroy(handle);
+            place = (place ? place : std::size(kColors)) - 1;
+            color = kColors[place];
+        }
+        return nullptr;
+    }
+
+    struct Outcome {
+        std::unique_ptr<PlacedPicture> picture;
+        std::vector<Result> answers;
+        bool operator==(const Outcome& other) const { return *picture == *other.picture && answers == other.answers; }
+    };
+    Outcome run(MIPHandle handle) const {
         const PlacedPicture source(color, size, memory, seed), second(color, size, memory, seed + 1),
             mask(kColorGray8, size, memory, seed + 2);
         auto made = std::make_unique<PlacedPicture>(color, size, memory, isInPlace ? seed : seed + 3);
+        std::vector<Result> answers;
         int32_t next = area.top;  // line to write: effects with a window hold some back
         for (int32_t top = area.top; top < area.bottom; top += std::min(lines, area.bottom - top)) {
             MIPMergeRect rect = {area.left, top, area.right, std::min(lines, area.bottom - top) + top, x, y, x, y};
             const MIPPlanes to = made->at(area.left, next), from = (isInPlace ? *made : source).at(area.left, top),
                             picture = second.at(area.left - x, top - y), weights = mask.at(area.left - x, top - y);
-            EXPECT_EQ(MIPMerge(handle, &to, &from, &picture, &weights, &rect), kOk);
+            answers.push_back(MIPMerge(handle, &to, &from, &picture, &weights, &rect));
             next += rect.bottom - rect.top;
         }
-        return made;
+        return {std::move(made), answers};
     }
 };
 
@@ -228,21 +247,19 @@ void watchRegisters(Routines& routines) {
 
 TEST(Generated, WritesTheBytesOfTheFixedCode) {
     std::map<std::pair<const Body*, bool>, uint32_t> singles, blocks;  // by whether the pixels are RGB
-    for (int i = 0; i < trials(9000); ++i) {
+    for (int i = 0; i < trials(6000); ++i) {
         const auto seed = static_cast<uint32_t>(i);
         Trial trial(recordsFor(seed), seed);
-        MIPHandle const generated = trial.create(Use::Always);
+        MIPHandle const generated = trial.createGenerated();
         if (!generated) continue;
         Routines& routines = generated->run(0).stage.routines;
-        if (routines.body) {
-            watchRegisters(routines);
-            MIPHandle const fixed = trial.create(Use::Never);
-            ASSERT_TRUE(*trial.run(generated) == *trial.run(fixed)) << trial;
-            MIPDestroy(fixed);
-            const auto key = std::pair(routines.body, isRgb(generated->layout));
-            singles[key] += routines.pixels.runs;
-            blocks[key] += routines.blocks.runs;
-        }
+        watchRegisters(routines);
+        MIPHandle const fixed = trial.create(Use::Never);
+        ASSERT_TRUE(trial.run(generated) == trial.run(fixed)) << trial;
+        MIPDestroy(fixed);
+        const auto key = std::pair(routines.body, isRgb(generated->layout));
+        singles[key] += routines.pixels.runs;
+        blocks[key] += routines.blocks.runs;
         MIPDestroy(generated);
     }
     for (const Body& body : allBodies()) {

@@ -127,6 +127,8 @@ Pieces split(const Stage& stage, const Rect& area, bool isAligned) {
 }
 
 Result MProcessImage(Stage& stage, const Band& band) {
+    const auto refuses = stage.routines.body->refuses;
+    if (refuses && refuses(stage, band.area)) return kBadArgument;
     const Pieces pieces = split(stage, band.area, isAligned(stage, band));
     const int across = cellOf(stage.layout, 2).across;
     for (int i = 0; i < pieces.count; ++i) {
