@@ -20,7 +20,8 @@ struct Body {
     Blocks blocks = Blocks::None;
     // Tables that the loop reads, which stay where the stage has them.
     Tables (*tables)(const Stage&) = nullptr;
-    bool readsAround = false;  // also the rows that the effect's window asks for, if they are no more than this
+    bool isForAllPlanes = false;  // `write` is called for the first plane only, and its loop also writes the others
+    bool readsAround = false;     // also the rows that the effect's window asks for, if they are no more than this
     static constexpr int32_t kMostAround = 128;
     // Numbers for a row that begins with this pixel, and what remains to be done when all of an area is written.
     Numbers (*numbersAt)(const Stage&, const Rect& area, int plane, int32_t x, int32_t y) = nullptr;
@@ -43,6 +44,7 @@ void writeGray(Loop& loop);
 void writeGrayNegative(Loop& loop);
 void writeMoonlight(Loop& loop);
 void writeOldPhoto(Loop& loop);
+void writeOldPhotoYuv(Loop& loop);
 void writeFireLight(Loop& loop);
 
 void writeHue(Loop& loop);

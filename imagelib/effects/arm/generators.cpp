@@ -10,7 +10,7 @@ namespace {
 // r3 goes along, so that the stack stays aligned to 8 bytes.
 constexpr uint32_t kSaved = 0x0ff8, kLinkBit = 1 << 14, kCounterBit = 1 << 15;
 
-// One loop for each plane, one after the other.
+// One loop for each plane, one after the other, or one for all.
 Result makeRoutine(const Stage& stage, bool inBlocks, bool multipliesHalves, Routine& routine) {
     const auto emit = [&](MDynWriter& writer) {
         Assembler code(writer);
@@ -21,6 +21,7 @@ Result makeRoutine(const Stage& stage, bool inBlocks, bool multipliesHalves, Rou
             if ((plane ? stage.chroma : stage.luma) != PlaneRule::Written) continue;
             Loop loop(stage, plane, inBlocks, multipliesHalves, code);
             stage.routines.body->write(loop);
+            if (stage.routines.body->isForAllPlanes) break;
         }
         code.addConstant(sp, sp, sizeof(Frame));
         code.pop(kSaved | kCounterBit);

@@ -1,5 +1,6 @@
 #include "imagelib/effects/arm/bodies.h"
 #include "imagelib/effects/arm/colours.h"
+#include "imagelib/effects/colour/monochrome_tables.h"
 
 namespace effects::arm {
 
@@ -69,6 +70,79 @@ void writeOldPhoto(Loop& loop) {
                        code.ldrb(kComponent[k], kLightness, k * static_cast<int32_t>(sizeof(Table)));
                    loop.pixels.write();
                });
+}
+
+// Chroma weighs in on the tone, and the tone decides all three: one loop for all planes. Chroma is written with the
+// last pixel that shares it.
+void writeOldPhotoYuv(Loop& loop) {
+    constexpr Register kU = r8, kV = r9, kColumn = r10, kTables = r11, kSum = r12, kTone = r4, kSample = r5;
+    constexpr int kToU = 0, kToV = 1, kIsLastRow = 2;  // words on the stack
+    constexpr auto kLine = static_cast<int32_t>(sizeof(Line));
+    const Cell cell = cellOf(loop.stage.layout, 2);
+    const Operand column = lsr(kColumn, cell.across - 1);
+    Assembler& code = loop.code;
+    loop.write(
+        [&] {
+            code.ldr(r3, sp, offsetof(Frame, call));
+            code.ldr(kColumn, r3, offsetof(Call, x));
+            code.ldr(r4, r3, offsetof(Call, y));
+            code.ldr(r5, sp, offsetof(Frame, y));
+            code.mov(r4, lsr(r4, cell.down - 1));
+            code.rsb(r4, r4, lsr(r5, cell.down - 1));
+            code.setConstant(r6, kLine);
+            for (int plane = 1; plane < 3; ++plane) {
+                const Register from = plane == 1 ? kU : kV;
+                code.ldr(lr, r3, static_cast<int32_t>(offsetof(Call, planes)) + plane * int32_t{sizeof(PlaneCall)});
+                code.mla(lr, r6, r4, lr);
+                code.ldr(from, lr, offsetof(Line, from));
+                code.ldr(lr, lr, offsetof(Line, to));
+                code.sub(from, from, column);
+                code.sub(lr, lr, column);
+                code.str(lr, sp, ownWord(plane == 1 ? kToU : kToV));
+            }
+            code.ldr(r4, sp, offsetof(Frame, lines));
+            code.cmp(r4, 1);
+            code.when(Condition::Equal).mov(r5, 1);
+            if (cell.down == 1) code.mov(r5, 1);
+            code.str(r5, sp, ownWord(kIsLastRow));
+            loop.loadTable(kTables, 0);
+        },
+        [&] {
+            code.ldrb(kTone, kFrom, Then{1});
+            code.ldrb(kSample, kU, column);
+            code.add(kSum, kTables, lsl(kSample, 1));
+            code.ldrh(kSum, kSum);
+            code.ldrb(kSample, kV, column);
+            code.add(lr, kTables, lsl(kSample, 1));
+            code.addConstant(lr, lr, offsetof(OldPhotoYuv, v));
+            code.ldrh(lr, lr);
+            code.add(kSum, kSum, lr);
+            code.add(kTone, kTone, lsr(kSum, 7));
+            code.addConstant(kTone, kTone, -89);
+            code.limitToByte(kTone, kTone);
+            code.add(kTone, kTables, kTone);
+            code.ldrb(kTone, kTone, offsetof(OldPhotoYuv, tone));
+            code.add(kTone, kTables, kTone);
+            code.ldrb(kSample, kTone, offsetof(OldPhotoYuv, c));
+            code.strb(kSample, kTo, Then{1});
+
+            code.mov(lr, kColumn);
+            code.cmp(kTo, kEnd);
+            code.when(Condition::Equal).mov(lr, 1);
+            if (cell.across == 1) code.mov(lr, 1);
+            code.ldr(kSum, sp, ownWord(kIsLastRow));
+            code.andWith(lr, lr, kSum);
+            code.tst(lr, 1);
+            const Assembler::Jump toNext = code.when(Condition::Equal).jump();
+            for (int plane = 1; plane < 3; ++plane) {
+                code.ldrb(kSample, kTone,
+                          static_cast<int32_t>(offsetof(OldPhotoYuv, c)) + plane * int32_t{sizeof(Table)});
+                code.ldr(lr, sp, ownWord(plane == 1 ? kToU : kToV));
+                code.strb(kSample, lr, column);
+            }
+            code.land(toNext);
+            code.addConstant(kColumn, kColumn, 1);
+        });
 }
 
 // Three tables make the brightness, and three more the colours.
