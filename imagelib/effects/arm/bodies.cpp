@@ -34,6 +34,9 @@ bool isFocalGray(const Stage& stage) {
 // Chroma goes by rules of its own.
 bool isMirror(const Stage& stage) { return isEffect<kEffectMirror>(stage) && stage.layout.planeCount == 1; }
 
+// Other layouts have another filter.
+bool isSharpen565(const Stage& stage) { return isEffect<kEffectSharpen>(stage) && is565(stage.layout); }
+
 // Neighbours are read byte by byte.
 bool isDespeckle(const Stage& stage) { return isEffect<kEffectDespeckle>(stage) && hasByteSamples(stage.layout); }
 
@@ -111,6 +114,11 @@ constexpr Body kBodies[] = {
 
     {.name = "mirror", .takes = isMirror, .write = writeMirror, .blocks = Blocks::OfAll, .refuses = lacksMirrored},
 
+    {.name = "sharpen",
+     .takes = isSharpen565,
+     .write = writeSharpen565,
+     .tables = [](const Stage& stage) -> Tables { return {stateOf<SharpenState>(stage).rowStrengths.get()}; },
+     .readsAround = true},
     {.name = "despeckle", .takes = isDespeckle, .write = writeDespeckle, .readsAround = true},
     {.name = "sketch",
      .takes = isSketch,

@@ -69,6 +69,7 @@ Numbers cellAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32
 void writeMirror(Loop& loop);
 bool lacksMirrored(const Stage& stage, const Rect& area);
 
+void writeSharpen565(Loop& loop);
 void writeDespeckle(Loop& loop);
 void writeSketch(Loop& loop);
 void writeEmboss(Loop& loop);

@@ -9,8 +9,8 @@ namespace arm {
 enum class Register : int8_t { r0, r1, r2, r3, r4, r5, r6, r7, r8, r9, r10, r11, r12, sp, lr, pc };
 using enum Register;
 
-// Higher is for numbers without a sign, such as addresses.
-enum class Condition : uint32_t { Equal, NotEqual, Higher = 8, GreaterEqual = 10, Less, Greater, LessEqual };
+// Higher and NotHigher are for numbers without a sign, such as addresses.
+enum class Condition : uint32_t { Equal, NotEqual, Higher = 8, NotHigher, GreaterEqual = 10, Less, Greater, LessEqual };
 
 // The second operand of an instruction: a register as it is, or shifted.
 struct Operand {
