@@ -61,7 +61,8 @@ void compare(const SampleRecord& record, uint32_t color, bool hasMask,
         char name[64];
         std::snprintf(name, sizeof name, "%s, %x%s", body->name, color, hasMask ? ", under a mask" : "");
         constexpr double kPixels = 1.0 * kSize.width * kSize.height;
-        const bool isLimited = body->blocks == arm::Blocks::OfAll || record.effect == kEffectGray;
+        const Stage& stage = fixed->run(0).stage;
+        const bool isLimited = stage.effect->isMerge || stage.lookup || record.effect == kEffectGray;
         report(name, "fixed code", {ours.instructions / kPixels, theirs.instructions / kPixels, "/px"}, kNoLimit);
         report(name, "fixed code", {ours.milliseconds, theirs.milliseconds}, isLimited ? 1 : kNoLimit);
         MIPDestroy(fixed);
