@@ -4,6 +4,7 @@
 #include "imagelib/effects/colour/dither_tables.h"
 #include "imagelib/effects/colour/monochrome_tables.h"
 #include "imagelib/effects/colour/states.h"
+#include "imagelib/effects/geometry/states.h"
 #include "imagelib/effects/merge.h"
 #include "imagelib/effects/neighbour/states.h"
 
@@ -45,6 +46,11 @@ bool isSketch(const Stage& stage) {
     const PixelLayout& layout = stage.layout;
     return isEffect<kEffectEdgeSketch>(stage) && hasByteSamples(layout) && !is32Bit(layout) &&
            cellOf(layout, 2).across == 1;
+}
+
+// Single pixels are no blocks.
+bool isMosaic(const Stage& stage) {
+    return isEffect<kEffectMosaic>(stage) && stateOf<MosaicState>(stage).record.size > 1;
 }
 
 // Every body has a line here.
@@ -126,6 +132,8 @@ constexpr Body kBodies[] = {
      .tables = [](const Stage& stage) -> Tables { return {&stateOf<SketchState>(stage).tone}; },
      .readsAround = true},
     {.name = "emboss", .takes = isEffect<kEffectEmboss>, .write = writeEmboss, .readsAround = true},
+
+    {.name = "mosaic", .takes = isMosaic, .write = writeMosaic, .readsAround = true, .numbersAt = blockAt},
 
     {.name = "highlights and shadows",
      .takes = isEffect<kEffectHighlights>,

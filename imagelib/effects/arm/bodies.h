@@ -74,6 +74,9 @@ void writeDespeckle(Loop& loop);
 void writeSketch(Loop& loop);
 void writeEmboss(Loop& loop);
 
+Numbers blockAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
+void writeMosaic(Loop& loop);
+
 void writeHighlights(Loop& loop);
 void writeWhiteBalance(Loop& loop);
 void writeDynamicLighting(Loop& loop);
