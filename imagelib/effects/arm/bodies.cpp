@@ -53,6 +53,12 @@ bool isMosaic(const Stage& stage) {
     return isEffect<kEffectMosaic>(stage) && stateOf<MosaicState>(stage).record.size > 1;
 }
 
+// Smooth pixels are mixed byte by byte.
+bool isStraighten(const Stage& stage) {
+    return isEffect<kEffectStraighten>(stage) &&
+           (!stateOf<StraightenState>(stage).record.smooth || hasByteSamples(stage.layout));
+}
+
 // Every body has a line here.
 constexpr Body kBodies[] = {
     {.name = "merge",
@@ -134,6 +140,15 @@ constexpr Body kBodies[] = {
     {.name = "emboss", .takes = isEffect<kEffectEmboss>, .write = writeEmboss, .readsAround = true},
 
     {.name = "mosaic", .takes = isMosaic, .write = writeMosaic, .readsAround = true, .numbersAt = blockAt},
+    {.name = "straighten",
+     .takes = isStraighten,
+     .write = writeStraighten,
+     .tables = [](const Stage& stage) -> Tables {
+         const auto& state = stateOf<StraightenState>(stage);
+         return {state.columns.get(), state.rows.get()};
+     },
+     .readsAround = true,
+     .numbersAt = placeAt},
 
     {.name = "highlights and shadows",
      .takes = isEffect<kEffectHighlights>,

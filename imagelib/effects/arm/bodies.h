@@ -77,6 +77,11 @@ void writeEmboss(Loop& loop);
 Numbers blockAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 void writeMosaic(Loop& loop);
 
+Numbers blockAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
+void writeMosaic(Loop& loop);
+Numbers placeAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
+void writeStraighten(Loop& loop);
+
 void writeHighlights(Loop& loop);
 void writeWhiteBalance(Loop& loop);
 void writeDynamicLighting(Loop& loop);

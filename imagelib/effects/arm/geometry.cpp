@@ -70,6 +70,7 @@ public:
     }
     // Beyond the picture lies its edge.
     void limitColumn(Register x, Register scratch) { limit(x, m_image.width, scratch); }
+    void limitRow(Register y, Register scratch) { limit(y, m_image.height, scratch); }
     // to = the address of the sample for the picture's pixel at x, y
     void find(Register to, Register x, Register y, Register scratch) {
         m_code.mov(scratch, lsr(y, log2Of(m_cell.down)));
@@ -83,6 +84,21 @@ public:
         m_code.mov(scratch, lsr(x, log2Of(m_cell.across)));
         m_code.add(to, to, lsl(scratch, log2Of(m_cell.bytes)));
         if (m_cell.bytes == 3) m_code.add(to, to, scratch);
+    }
+    // The sample there becomes the next one, with its alpha.
+    void copy(Register from, Register scratch) {
+        if (m_cell.bytes == 4) {
+            m_code.ldr(scratch, from);
+            m_code.str(scratch, kTo, Then{4});
+        } else if (m_cell.bytes == 2) {
+            m_code.ldrh(scratch, from);
+            m_code.strh(scratch, kTo, Then{2});
+        } else {
+            for (int i = 0; i < m_cell.bytes; ++i) {
+                m_code.ldrb(scratch, from, i);
+                m_code.strb(scratch, kTo, Then{1});
+            }
+        }
     }
 
     static constexpr int kOwn = 2;  // the first word on the stack that is the body's
@@ -224,6 +240,79 @@ void writeMosaic(Loop& loop) {
                 pixels.readNext(i, kComponent[pixels.component(i)], kSame, kScratch);
             code.land(toEnd);
             pixels.write();
+        });
+}
+
+Numbers placeAt(const Stage&, const Rect&, int, int32_t x, int32_t y) {
+    return {static_cast<uint32_t>(y), static_cast<uint32_t>(x)};
+}
+
+// --- Straighten: pixels come from a turned picture
+
+void writeStraighten(Loop& loop) {
+    constexpr Register kTerms = r8, kRowX = r9, kRowY = r10, kX = r11, kY = r12;
+    using Term = StraightenState::Term;
+    const bool isSmooth = stateOf<StraightenState>(loop.stage).record.smooth;
+    Assembler& code = loop.code;
+    Places places(loop);
+    // The address of the pixel there, or of one beside it.
+    const auto find = [&](Register to, int32_t right, int32_t down) {
+        code.mov(r4, asr(kX, 16));
+        code.mov(r5, asr(kY, 16));
+        code.addConstant(r4, r4, right);
+        code.addConstant(r5, r5, down);
+        places.limitColumn(r4, lr);
+        places.limitRow(r5, lr);
+        places.find(to, r4, r5, lr);
+    };
+    loop.write(
+        [&] {
+            places.beginRow();
+            code.ldr(r3, lr, offsetof(Line, numbers.column));
+            code.ldr(r4, lr, offsetof(Line, numbers.row));
+            static_assert(sizeof(Term) == 16);
+            loop.loadTable(kTerms, 0);
+            code.add(kTerms, kTerms, lsl(r3, 4));
+            loop.loadTable(r5, 1);
+            code.add(r5, r5, lsl(r4, 4));
+            // Places in such pictures need the lower halves only.
+            code.ldr(kRowX, r5, offsetof(Term, x));
+            code.ldr(kRowY, r5, offsetof(Term, y));
+        },
+        [&] {
+            code.ldr(kX, kTerms, offsetof(Term, x));
+            code.ldr(kY, kTerms, offsetof(Term, y));
+            code.addConstant(kTerms, kTerms, loop.across() * static_cast<int32_t>(sizeof(Term)));
+            code.add(kX, kX, kRowX);
+            code.add(kY, kY, kRowY);
+            if (!isSmooth) {
+                find(r6, 0, 0);
+                places.copy(r6, r7);
+                return;
+            }
+            constexpr Register kUpperLeft = r0, kLowerLeft = r3, kUpperRight = r6, kLowerRight = r7;
+            find(kUpperLeft, 0, 0);
+            find(kLowerLeft, 0, 1);
+            find(kUpperRight, 1, 0);
+            find(kLowerRight, 1, 1);
+            for (const Register part : {kX, kY}) {
+                code.mov(part, lsl(part, 16));
+                code.mov(part, lsr(part, 16));
+            }
+            const auto mix = [&](Register a, Register b, Register part) {
+                code.sub(b, b, a);
+                loop.addHighProduct(a, part, b, a);
+            };
+            for (int i = 0; i < loop.pixels.bytes(); ++i) {
+                code.ldrb(r4, kUpperLeft, i);
+                code.ldrb(r5, kLowerLeft, i);
+                mix(r4, r5, kY);
+                code.ldrb(r5, kUpperRight, i);
+                code.ldrb(lr, kLowerRight, i);
+                mix(r5, lr, kY);
+                mix(r4, r5, kX);
+                code.strb(r4, kTo, Then{1});
+            }
         });
 }
 
