@@ -76,9 +76,6 @@ void writeEmboss(Loop& loop);
 
 Numbers blockAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 void writeMosaic(Loop& loop);
-
-Numbers blockAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
-void writeMosaic(Loop& loop);
 Numbers placeAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 void writeStraighten(Loop& loop);
 
