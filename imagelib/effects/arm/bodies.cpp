@@ -59,6 +59,11 @@ bool isStraighten(const Stage& stage) {
            (!stateOf<StraightenState>(stage).record.smooth || hasByteSamples(stage.layout));
 }
 
+// Places in larger pictures need more than 32 bits.
+bool isWarping(const Stage& stage) {
+    return isEffect<kEffectWarping>(stage) && std::max(stage.image.width, stage.image.height) < 8192;
+}
+
 // Every body has a line here.
 constexpr Body kBodies[] = {
     {.name = "merge",
@@ -146,6 +151,15 @@ constexpr Body kBodies[] = {
      .tables = [](const Stage& stage) -> Tables {
          const auto& state = stateOf<StraightenState>(stage);
          return {state.columns.get(), state.rows.get()};
+     },
+     .readsAround = true,
+     .numbersAt = placeAt},
+    {.name = "warping",
+     .takes = isWarping,
+     .write = writeWarping,
+     .tables = [](const Stage& stage) -> Tables {
+         const auto& state = stateOf<WarpingState>(stage);
+         return {state.scale, state.columns.get(), state.rows.get()};
      },
      .readsAround = true,
      .numbersAt = placeAt},

@@ -78,6 +78,7 @@ Numbers blockAt(const Stage& stage, const Rect& area, int plane, int32_t x, int3
 void writeMosaic(Loop& loop);
 Numbers placeAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 void writeStraighten(Loop& loop);
+void writeWarping(Loop& loop);
 
 void writeHighlights(Loop& loop);
 void writeWhiteBalance(Loop& loop);

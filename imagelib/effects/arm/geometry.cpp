@@ -316,4 +316,48 @@ void writeStraighten(Loop& loop) {
         });
 }
 
+// --- Warping: pixels come from nearer to the middle, or from further away
+
+void writeWarping(Loop& loop) {
+    constexpr Register kColumns = r8, kRow = r9, kAcross = r10, kDown = r11, kScales = r12, kScale = r5;
+    const auto [width, height] = loop.stage.image;
+    Assembler& code = loop.code;
+    Places places(loop);
+    loop.write(
+        [&] {
+            places.beginRow();
+            code.ldr(r3, lr, offsetof(Line, numbers.column));
+            code.ldr(r4, lr, offsetof(Line, numbers.row));
+            loop.loadTable(kScales, 0);
+            loop.loadTable(kColumns, 1);
+            code.add(kColumns, kColumns, lsl(r3, 2));
+            loop.loadTable(kRow, 2);
+            code.ldr(kRow, kRow, lsl(r4, 2));
+            // Twice the way from the middle.
+            code.mov(kAcross, lsl(r3, 1));
+            code.addConstant(kAcross, kAcross, 1 - width);
+            code.setConstant(kDown, height - 1);
+            code.sub(kDown, kDown, lsl(r4, 1));
+        },
+        [&] {
+            code.ldr(r4, kColumns, Then{4 * loop.across()});
+            code.add(r4, r4, kRow);
+            code.cmp(r4, 1024);
+            code.when(Condition::Less).ldr(kScale, kScales, lsl(r4, 2));
+            code.when(Condition::GreaterEqual).mov(kScale, 16384);
+            code.setConstant(r6, 16384 * width - 8192);
+            code.mla(r4, kScale, kAcross, r6);
+            code.mov(r4, asr(r4, 15));
+            code.setConstant(r6, 16384 * height - 8192);
+            code.mla(r7, kScale, kDown, r6);
+            code.setConstant(r6, height - 1);
+            code.sub(r5, r6, asr(r7, 15));
+            code.addConstant(kAcross, kAcross, 2 * loop.across());
+            places.limitColumn(r4, lr);
+            places.limitRow(r5, lr);
+            places.find(r6, r4, r5, lr);
+            places.copy(r6, r7);
+        });
+}
+
 }  // namespace effects::arm
