@@ -36,13 +36,13 @@ int main(int, char** arguments) {
            bestOf(
                5,
                [&] {
-                   run(sample(0x5700, MIPDenoiseParam{{}, {40, 40, 40}, 60}));
+                   run(sample(kEffectDenoise, MIPDenoiseParam{{}, {40, 40, 40}, 60}));
                },
                [&] { compute(image.median(3)); }),
            0.6);
     report("auto-fix with all corrections", "vips_maplut",
            bestOf(
-               7, [&] { run(sample(0x5400, sampleFix(24))); }, [&] { compute(image.maplut(table)); }),
+               7, [&] { run(sample(kEffectAutoFix, sampleFix(24))); }, [&] { compute(image.maplut(table)); }),
            10);
     vips_shutdown();
 }

@@ -64,18 +64,20 @@ int main(int, char** arguments) {
     const auto named = [&](uint32_t effect) {
         return *std::find_if(others.begin(), others.end(), [&](const auto& record) { return record.effect == effect; });
     };
-    compare("negative", {named(0x1800)}, kColorBgr24, "vips_maplut", lookUp, 0.8);
-    compare("three folded look-ups", {named(0x1800), named(0x4800), named(0x2100)}, kColorBgr24, "vips_maplut", lookUp,
-            0.8);
-    compare("sepia", {named(0x1900)}, kColorBgr24, "vips_maplut", lookUp, 1.5);
-    compare("vintage with vignette", {named(0x5F00)}, kColorBgr24, "vips_maplut", lookUp, 1.5);
-    compare("sepia, NV21", {named(0x1900)}, kColorNv21, "vips_maplut", lookUp, 3);
-    compare("grey, 32 bits", {named(0x1700)}, kColorBgra32, "libyuv ARGBGrayTo", gray, 1.5);
-    compare("exposure", {named(0x7200)}, kColorBgr24, "vips_sRGB2HSV, back", throughHsv, 1);
-    compare("natural saturation", {named(0x7900)}, kColorBgr24, "vips Lab and back", throughLab, 0.5);
+    compare("negative", {named(kEffectNegative)}, kColorBgr24, "vips_maplut", lookUp, 0.8);
+    compare("three folded look-ups", {named(kEffectNegative), named(kEffectWarm), named(kEffectFold)}, kColorBgr24,
+            "vips_maplut", lookUp, 0.8);
+    compare("sepia", {named(kEffectSepia)}, kColorBgr24, "vips_maplut", lookUp, 1.5);
+    compare("vintage with vignette", {named(kEffectVintage)}, kColorBgr24, "vips_maplut", lookUp, 1.5);
+    compare("sepia, NV21", {named(kEffectSepia)}, kColorNv21, "vips_maplut", lookUp, 3);
+    compare("grey, 32 bits", {named(kEffectGray)}, kColorBgra32, "libyuv ARGBGrayTo", gray, 1.5);
+    compare("exposure", {named(kEffectExposure)}, kColorBgr24, "vips_sRGB2HSV, back", throughHsv, 1);
+    compare("natural saturation", {named(kEffectNaturalSaturation)}, kColorBgr24, "vips Lab and back", throughLab, 0.5);
 
     // These two have limits of their own.
-    std::erase_if(others, [](const auto& record) { return record.effect == 0x7200 || record.effect == 0x7900; });
+    std::erase_if(others, [](const auto& record) {
+        return record.effect == kEffectExposure || record.effect == kEffectNaturalSaturation;
+    });
     Figures slowest = {0, 1};
     uint32_t slowestEffect = 0;
     for (const SampleRecord& record : others) {

@@ -30,13 +30,14 @@ int main(int, char** arguments) {
                    7, [&] { run(record); }, theirs),
                limit);
     };
-    compare("despeckle", {0x1C00}, "vips_conv", convolve, 0.35);
+    compare("despeckle", {kEffectDespeckle}, "vips_conv", convolve, 0.35);
     compare(
-        "edge sketch, grey", sample(0x1E00, MIPSketchParam{20, 1}), "vips_sobel", [&] { compute(image.sobel()); }, 0.3);
+        "edge sketch, grey", sample(kEffectEdgeSketch, MIPSketchParam{20, 1}), "vips_sobel",
+        [&] { compute(image.sobel()); }, 0.3);
     compare(
-        "mirror", {0x2A00}, "vips_flip", [&] { compute(image.flip(VIPS_DIRECTION_HORIZONTAL)); }, 0.5);
+        "mirror", {kEffectMirror}, "vips_flip", [&] { compute(image.flip(VIPS_DIRECTION_HORIZONTAL)); }, 0.5);
     compare(
-        "mosaic 20", sample(0x4200, MIPMosaicParam{20}), "vips_shrink, vips_zoom",
+        "mosaic 20", sample(kEffectMosaic, MIPMosaicParam{20}), "vips_shrink, vips_zoom",
         [&] { compute(image.shrink(20, 20).zoom(20, 20)); }, 0.2);
 
     const auto show = [&](const char* work, const SampleRecord& record) {
@@ -45,15 +46,15 @@ int main(int, char** arguments) {
                    3, [&] { run(record); }, convolve),
                kNoLimit);
     };
-    show("edge sketch, colours", sample(0x1E00, MIPSketchParam{20, 0}));
-    show("emboss", sample(0x1D00, MIPEmbossParam{3, 0}));
-    show("new emboss, depth 16", sample(0x6D00, MIPNewEmbossParam{16}));
-    show("oil paint, brush 7", sample(0x2200, MIPOilPaintParam{7}));
-    show("oil paint, brush 50", sample(0x2200, MIPOilPaintParam{50}));
-    show("watercolour", {0x3F00});
-    show("highlight glow", {0x5300});
-    show("block mosaic 20", sample(0x7B00, MIPMosaicParam{20}));
-    show("jitter 10", sample(0x5200, MIPJitterParam{10}));
-    show("four-colour poster", sample(0x6600, MIPPosterParam{0, 100}));
+    show("edge sketch, colours", sample(kEffectEdgeSketch, MIPSketchParam{20, 0}));
+    show("emboss", sample(kEffectEmboss, MIPEmbossParam{3, 0}));
+    show("new emboss, depth 16", sample(kEffectNewEmboss, MIPNewEmbossParam{16}));
+    show("oil paint, brush 7", sample(kEffectOilPaint, MIPOilPaintParam{7}));
+    show("oil paint, brush 50", sample(kEffectOilPaint, MIPOilPaintParam{50}));
+    show("watercolour", {kEffectWatercolor});
+    show("highlight glow", {kEffectHighlightGlow});
+    show("block mosaic 20", sample(kEffectBlockMosaic, MIPMosaicParam{20}));
+    show("jitter 10", sample(kEffectJitter, MIPJitterParam{10}));
+    show("four-colour poster", sample(kEffectFourColorPoster, MIPPosterParam{0, 100}));
     vips_shutdown();
 }

@@ -56,13 +56,13 @@ int main(int, char** arguments) {
            bestOf(
                kRuns,
                [&] {
-                   run(0x4400, MIPStraightenParam{5, 1}, kColorRgb24, to, from);
+                   run(kEffectStraighten, MIPStraightenParam{5, 1}, kColorRgb24, to, from);
                },
                turn),
            0.6);
     report("fisheye 100", "vips_mapim, nearest",
            bestOf(
-               kRuns, [&] { run(0x5A00, MIPFisheyeParam{100}, kColorRgb24, to, from); }, map),
+               kRuns, [&] { run(kEffectFisheye, MIPFisheyeParam{100}, kColorRgb24, to, from); }, map),
            0.8);
     const auto show = [&](const std::string& name, uint32_t id, const auto& record) {
         for (const uint32_t color : {kColorRgb24, kColorNv21})
@@ -71,12 +71,12 @@ int main(int, char** arguments) {
                        3, [&] { run(id, record, color, to, from); }, map),
                    kNoLimit);
     };
-    show("straighten by 45 degrees, bilinear", 0x4400, MIPStraightenParam{45, 1});
-    show("straighten by 5 degrees, nearest", 0x4400, MIPStraightenParam{5, 0});
-    show("warping inwards", 0x2500, MIPWarpingParam{0, 100});
-    show("warping outwards", 0x2500, MIPWarpingParam{1, 100});
-    show("fisheye 100", 0x5A00, MIPFisheyeParam{100});
-    show("magnifier", 0x6500, MIPMagnifierParam{2000, 1500, 1200});
-    show("kaleidoscope", 0x5900, MIPKaleidoscopeParam{10, 1200, 0, 2000, 1500});
+    show("straighten by 45 degrees, bilinear", kEffectStraighten, MIPStraightenParam{45, 1});
+    show("straighten by 5 degrees, nearest", kEffectStraighten, MIPStraightenParam{5, 0});
+    show("warping inwards", kEffectWarping, MIPWarpingParam{0, 100});
+    show("warping outwards", kEffectWarping, MIPWarpingParam{1, 100});
+    show("fisheye 100", kEffectFisheye, MIPFisheyeParam{100});
+    show("magnifier", kEffectMagnifier, MIPMagnifierParam{2000, 1500, 1200});
+    show("kaleidoscope", kEffectKaleidoscope, MIPKaleidoscopeParam{10, 1200, 0, 2000, 1500});
     vips_shutdown();
 }

@@ -74,7 +74,7 @@ int main(int, char** arguments) {
     };
     report("sharpen", "vips_conv",
            bestOf(
-               7, [&] { rgb.change(0x1A00, MIPSharpenParam{50}); }, convolve),
+               7, [&] { rgb.change(kEffectSharpen, MIPSharpenParam{50}); }, convolve),
            0.35);
 
     std::vector<int32_t> sums(size_t{kWidth} * (kHeight + 1) * 4);
@@ -85,7 +85,7 @@ int main(int, char** arguments) {
         };
         report("blur, 32-bit, radius " + std::to_string(radius), "libyuv ARGBBlur",
                bestOf(
-                   7, [&] { argb.change(0x1B00, MIPBlurParam{radius}); }, blur),
+                   7, [&] { argb.change(kEffectBlur, MIPBlurParam{radius}); }, blur),
                1.8);
     }
 
@@ -97,39 +97,40 @@ int main(int, char** arguments) {
                2);
     };
     grow(
-        "pencil sketch, radius 100", [&](int32_t r) { rgb.change(0x6B00, MIPPencilSketchParam{r}); }, 100);
+        "pencil sketch, radius 100", [&](int32_t r) { rgb.change(kEffectPencilSketch, MIPPencilSketchParam{r}); }, 100);
     grow(
         "definition, radius 100",
         [&](int32_t r) {
-            rgb.change(0x7400, MIPDefinitionParam{r, 0, 50});
+            rgb.change(kEffectDefinition, MIPDefinitionParam{r, 0, 50});
         },
         100);
     grow(
         "cartoon, radius 40",
         [&](int32_t r) {
-            argb.change(0x3500, MIPCartoonParam{r, 0});
+            argb.change(kEffectCartoon, MIPCartoonParam{r, 0});
         },
         40);
     const auto miniature = [&](int32_t method, int32_t radius) {
-        rgb.change(0x5C00, MIPMiniatureParam{0, 0, method, 20, 20, 400, 400, radius, kWidth / 2, kHeight / 2});
+        rgb.change(kEffectMiniature,
+                   MIPMiniatureParam{0, 0, method, 20, 20, 400, 400, radius, kWidth / 2, kHeight / 2});
     };
     grow(
         "miniature, radius 100", [&](int32_t r) { miniature(0, r); }, 100);
 
     const auto keeps = [](const char* work, double megabytes) { report(work, "allowed", {megabytes, 5, "MB"}, 1); };
-    keeps("memory of sharpening in bands", rgb.megabytesInBands(0x1A00, MIPSharpenParam{50}));
+    keeps("memory of sharpening in bands", rgb.megabytesInBands(kEffectSharpen, MIPSharpenParam{50}));
     for (const int32_t method : {0, 1})
         keeps(method ? "memory of a weighted miniature in bands" : "memory of a miniature in bands",
-              rgb.megabytesInBands(0x5C00,
+              rgb.megabytesInBands(kEffectMiniature,
                                    MIPMiniatureParam{0, 0, method, 20, 20, 400, 400, 10, kWidth / 2, kHeight / 2}));
 
     const auto show = [&](const char* work, const auto& change) {
         report(work, "vips_conv", bestOf(3, change, convolve), kNoLimit);
     };
     show("miniature, weighted, radius 10", [&] { miniature(1, 10); });
-    show("definition, softened", [&] { rgb.change(0x7400, MIPDefinitionParam{20, 0, -50}); });
-    show("focus", [&] { rgb.change(0x3100, MIPFocusParam{700, kWidth / 2, kHeight / 2}); });
-    show("ink", [&] { rgb.change(0x2C00, MIPCartoonParam{5, 0}); });
-    show("cartoon, 24-bit", [&] { rgb.change(0x3500, MIPCartoonParam{5, 0}); });
+    show("definition, softened", [&] { rgb.change(kEffectDefinition, MIPDefinitionParam{20, 0, -50}); });
+    show("focus", [&] { rgb.change(kEffectFocus, MIPFocusParam{700, kWidth / 2, kHeight / 2}); });
+    show("ink", [&] { rgb.change(kEffectInk, MIPCartoonParam{5, 0}); });
+    show("cartoon, 24-bit", [&] { rgb.change(kEffectCartoon, MIPCartoonParam{5, 0}); });
     vips_shutdown();
 }

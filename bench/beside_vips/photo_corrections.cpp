@@ -48,8 +48,8 @@ int main(int, char** arguments) {
 
     constexpr int kRuns = 15;
     const auto enhance = [&] { MdUtilsAutoEnhance(manager, &photo, &corrected); };
-    const auto balance = [&] { apply({0x4B00, &light, sizeof light}); };
-    const auto lightUp = [&] { apply({0x4D00, &lighting, sizeof lighting}); };
+    const auto balance = [&] { apply({kEffectWhiteBalance, &light, sizeof light}); };
+    const auto lightUp = [&] { apply({kEffectDynamicLighting, &lighting, sizeof lighting}); };
     report("enhancing 12 megapixels", "hist_find and maplut", bestOf(kRuns, enhance, histogramAndTable), 0.9);
     report("white balance of 12 megapixels", "recomb and cast", bestOf(kRuns, balance, recombine), 0.6);
     report("dynamic lighting of 12 megapixels", "maplut", bestOf(kRuns, lightUp, lookUp), 10);

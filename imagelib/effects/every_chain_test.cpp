@@ -8,7 +8,7 @@ using namespace effects;
 namespace {
 
 constexpr Size kSize = {61, 150};
-constexpr uint32_t kPasteUnderMask = 0x1100;
+constexpr uint32_t kPasteUnderMask = kEffectMergePicture;
 
 // A run of effects, made for a picture that they change in place or copy. The first one may merge a second picture.
 class Chain {
@@ -106,9 +106,13 @@ TEST(EveryChain, EqualsItsEffectsOneAfterTheOther) {
         });
     };
     // These come in every third list: whole pictures in the middle, columns without rows, look-ups between windows.
-    const std::vector<std::vector<uint32_t>> special = {{kPasteUnderMask, 0x1B00}, {0x1A00, 0x1800, 0x2D00, 0x1B00},
-                                                        {0x3100, 0x1A00},          {0x1B00, 0x3100},
-                                                        {0x1B00, 0x6600, 0x1A00},  {0x3100, 0x5900, 0x1B00}};
+    const std::vector<std::vector<uint32_t>> special = {
+        {kPasteUnderMask, kEffectBlur},
+        {kEffectSharpen, kEffectNegative, kEffectPosterize, kEffectBlur},
+        {kEffectFocus, kEffectSharpen},
+        {kEffectBlur, kEffectFocus},
+        {kEffectBlur, kEffectFourColorPoster, kEffectSharpen},
+        {kEffectFocus, kEffectKaleidoscope, kEffectBlur}};
     size_t specials = 0;
     for (int i = 0; i < 300; ++i) {
         constexpr uint32_t kColors[] = {kColorRgb565, kColorRgb24, kColorBgra32};
@@ -141,7 +145,7 @@ TEST(EveryChain, EqualsItsEffectsOneAfterTheOther) {
 TEST(EveryChain, NeedsPackedColours) {
     std::vector<SampleRecord> two;
     for (const SampleRecord& record : sampleRecords(kSize))
-        if (record.effect == 0x1A00 || record.effect == 0x1B00) two.push_back(record);
+        if (record.effect == kEffectSharpen || record.effect == kEffectBlur) two.push_back(record);
     for (const uint32_t color : {kColorYuvPlanar22, kColorNv21, kColorGray8})
         EXPECT_EQ(Chain(color, two).result, kUnsupported);
 }

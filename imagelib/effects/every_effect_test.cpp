@@ -103,7 +103,7 @@ TEST(EveryEffect, HasASampleRecord) {
 }
 
 TEST(EveryEffect, WritesEverySampleAndNothingElse) {
-    constexpr uint32_t kMovePixels[] = {0x2500, 0x2A00, 0x4400};  // with their alpha
+    constexpr uint32_t kMovePixels[] = {kEffectWarping, kEffectMirror, kEffectStraighten};  // with their alpha
     forEachTrial([&](Trial& trial) {
         const SampleRecord before = trial.record;
         const PaddedBitmap source = trial.picture(1);
@@ -134,9 +134,8 @@ TEST(EveryEffect, GivesTheSameInBands) {
     forEachTrial([](Trial& trial) {
         if (findEffect(allEffects(), trial.record.effect)->dependsOnBands) return;
         // One sequence of numbers goes first to a band's luma, and then to its chroma.
-        constexpr uint32_t kNoise = 0x2600;
         const bool is420 = trial.color == kColorNv21 || (trial.color & ~kYuvRangeMask) == kColorYuvPlanar22;
-        if (trial.record.effect == kNoise && is420) return;
+        if (trial.record.effect == kEffectNoise && is420) return;
         const PaddedBitmap source = trial.picture(1), whole = trial.picture(2);
         trial.run(whole, source);
         for (const int32_t lines : {7, 1}) {
@@ -148,7 +147,8 @@ TEST(EveryEffect, GivesTheSameInBands) {
 }
 
 TEST(EveryEffect, SeesTheSameColoursInBothOrders) {
-    constexpr uint32_t kWeighBytes[] = {0x2200, 0x3F00, 0x4E00, 0x4F00, 0x5300, 0x5600};  // whichever colour they are
+    constexpr uint32_t kWeighBytes[] = {kEffectOilPaint,      kEffectWatercolor,     kEffectWave, kEffectStrokes,
+                                        kEffectHighlightGlow, kEffectThresholdScreen};  // whichever colour they are
     forEachTrial([&](Trial& trial) {
         if (trial.color != kColorRgb24 || std::ranges::count(kWeighBytes, trial.record.effect)) return;
         const auto exchanged = [&](const PaddedBitmap& picture, uint32_t color) {

@@ -99,14 +99,15 @@ TEST(Mip, AnswersQuestions) {
     const struct {
         uint32_t color, effect;
         int32_t supported;
-    } cases[] = {{kColorRgb24, 0x1100, 1},  {kColorYuvPlanar22, 0x1200, 1}, {kColorGray8, 0x1100, 1},
-                 {kColorRgba32, 0x1100, 0}, {kColorNv21, 0x1100, 0},        {kColorRgb24, 0x1000, 0}};
+    } cases[] = {{kColorRgb24, kEffectMergePicture, 1}, {kColorYuvPlanar22, kEffectMergeColor, 1},
+                 {kColorGray8, kEffectMergePicture, 1}, {kColorRgba32, kEffectMergePicture, 0},
+                 {kColorNv21, kEffectMergePicture, 0},  {kColorRgb24, 0x1000, 0}};
     for (const auto& c : cases) EXPECT_EQ(MIPIsSupport(c.color, c.effect), c.supported) << std::hex << c.color;
-    EXPECT_EQ(MIPIsSameInOutArea(0x1100), 1u);
+    EXPECT_EQ(MIPIsSameInOutArea(kEffectMergePicture), 1u);
     EXPECT_EQ(MIPIsSameInOutArea(0x1500), 1u);
     EXPECT_EQ(MIPIsSameInOutArea(0x1501), 0u);
-    EXPECT_EQ(MIPIsSupEffMerge(0x1100, 0x1100), 0u);
-    MIPEffect one = {0x1300, nullptr, 0};
+    EXPECT_EQ(MIPIsSupEffMerge(kEffectMergePicture, kEffectMergePicture), 0u);
+    MIPEffect one = {kEffectBrightnessContrast, nullptr, 0};
     const MIPEffectList list = {&one, 1, 0};
     EXPECT_EQ(MIPMergeable(kColorRgb24, &list), 0u);
 
@@ -131,19 +132,19 @@ TEST(Mip, CreationSaysWhatIsWrong) {
         uint32_t effect, recordSize;
         Result expected;
     } cases[] = {
-        {"all is well", &rgb, &rgb, &rgb, &gray, 0x1100, 8, kOk},
-        {"the YUV standard doesn't matter", &yuv, &yuv, &full, nullptr, 0x1100, 8, kOk},
-        {"nor whether the fourth byte is alpha", &rgba, &rgba, &rgbx, nullptr, 0x1100, 8, kOk},
-        {"sizes differ", &rgb, &taller, &rgb, nullptr, 0x1100, 8, kBadArgument},
-        {"colours differ", &rgb, &bgr, &rgb, nullptr, 0x1100, 8, kBadArgument},
-        {"rows upwards", &upsideDown, &upsideDown, &rgb, nullptr, 0x1100, 8, kBadArgument},
-        {"the picture has smaller pixels", &rgba, &rgba, &rgb, nullptr, 0x1100, 8, kBadArgument},
-        {"the picture has another order", &rgb, &rgb, &bgr, nullptr, 0x1100, 8, kBadArgument},
-        {"the mask is a photo", &rgb, &rgb, &rgb, &rgb, 0x1100, 8, kBadArgument},
-        {"there is nothing to merge", &rgb, &rgb, nullptr, nullptr, 0x1100, 8, kBadArgument},
+        {"all is well", &rgb, &rgb, &rgb, &gray, kEffectMergePicture, 8, kOk},
+        {"the YUV standard doesn't matter", &yuv, &yuv, &full, nullptr, kEffectMergePicture, 8, kOk},
+        {"nor whether the fourth byte is alpha", &rgba, &rgba, &rgbx, nullptr, kEffectMergePicture, 8, kOk},
+        {"sizes differ", &rgb, &taller, &rgb, nullptr, kEffectMergePicture, 8, kBadArgument},
+        {"colours differ", &rgb, &bgr, &rgb, nullptr, kEffectMergePicture, 8, kBadArgument},
+        {"rows upwards", &upsideDown, &upsideDown, &rgb, nullptr, kEffectMergePicture, 8, kBadArgument},
+        {"the picture has smaller pixels", &rgba, &rgba, &rgb, nullptr, kEffectMergePicture, 8, kBadArgument},
+        {"the picture has another order", &rgb, &rgb, &bgr, nullptr, kEffectMergePicture, 8, kBadArgument},
+        {"the mask is a photo", &rgb, &rgb, &rgb, &rgb, kEffectMergePicture, 8, kBadArgument},
+        {"there is nothing to merge", &rgb, &rgb, nullptr, nullptr, kEffectMergePicture, 8, kBadArgument},
         {"an unknown effect", &rgb, &rgb, nullptr, nullptr, 0x1500, 7, kUnsupported},
-        {"a layout for one effect only", &packed, &packed, nullptr, nullptr, 0x1200, 7, kUnsupported},
-        {"a record of another size", &rgb, &rgb, &rgb, nullptr, 0x1100, 12, kBadArgument},
+        {"a layout for one effect only", &packed, &packed, nullptr, nullptr, kEffectMergeColor, 7, kUnsupported},
+        {"a record of another size", &rgb, &rgb, &rgb, nullptr, kEffectMergePicture, 12, kBadArgument},
     };
     for (const auto& c : cases) {
         MIPMergeParam param[2] = {{250, {}}, {}};

@@ -14,8 +14,8 @@
 // What tests need to try every effect in the list. Records that name places are meant for pictures of the given size.
 inline std::vector<SampleRecord> sampleRecords(effects::Size picture = {61, 47}) {
     std::vector<SampleRecord> all = {
-        sample(0x1100, MIPMergeParam{60, {}}),
-        sample(0x1200, MIPMergeParam{60, {200, 10, 77, 0}}),
+        sample(kEffectMergePicture, MIPMergeParam{60, {}}),
+        sample(kEffectMergeColor, MIPMergeParam{60, {200, 10, 77, 0}}),
     };
     for (const auto& some : {colourSamples(picture), styleSamples(picture), autoSamples(picture),
                              neighbourSamples(picture), geometrySamples(picture)})

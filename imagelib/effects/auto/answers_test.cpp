@@ -3,14 +3,14 @@
 TEST(AutoEffects, TakeTheirLayouts) {
     using enum Answers::Layouts;
     constexpr Answers kCases[] = {
-        {0x1600, kRgb | kGray, true, false, true, true},
-        {0x4500, kRgb | kGray, true, false, true, true},
-        {0x4600, kRgb | kGray, true, false, true, true},
-        {0x4700, kRgb, true, false, false, true},
-        {0x4B00, kRgb, true, false, false, true},
-        {0x4D00, kRgb, true, false, false, true},
-        {0x5400, kAll, false, false, false, false},
-        {0x5700, k24 | k32 | k565 | kBgr565 | k444, false, false, false, false},
+        {kEffectStretchChannels, kRgb | kGray, true, false, true, true},
+        {kEffectStretch, kRgb | kGray, true, false, true, true},
+        {kEffectAutoColor, kRgb | kGray, true, false, true, true},
+        {kEffectAutoExposure, kRgb, true, false, false, true},
+        {kEffectWhiteBalance, kRgb, true, false, false, true},
+        {kEffectDynamicLighting, kRgb, true, false, false, true},
+        {kEffectAutoFix, kAll, false, false, false, false},
+        {kEffectDenoise, k24 | k32 | k565 | kBgr565 | k444, false, false, false, false},
     };
     expectAnswers(kCases);
 }

@@ -116,7 +116,7 @@ TEST(AutoFixAnalysis, FindsWhatADarkPhotoNeeds) {
         EXPECT_GT(result.blue, result.red);
         EXPECT_GT(result.brightness, 0);
 
-        const PaddedBitmap fixed = changedBy(sample(0x5400, result), picture);
+        const PaddedBitmap fixed = changedBy(sample(kEffectAutoFix, result), picture);
         const auto meanOf = [](const PaddedBitmap& of, int plane, int byte, int32_t left, int32_t right) {
             double sum = 0;
             for (int32_t y = 0; y < 66; ++y)
@@ -148,7 +148,7 @@ TEST(AutoFixAnalysis, StretchesTheChannelThatNeedsIt) {
         request.red = request.saturation = request.brightness = request.whiteLevel = request.blackLevel = 0;
         MIPAutoFixResult result = {};
         ASSERT_EQ(MIP_GetAutoFixPara(&picture.bitmap, &request, &result), kOk);
-        const PaddedBitmap fixed = changedBy(sample(0x5400, result), picture);
+        const PaddedBitmap fixed = changedBy(sample(kEffectAutoFix, result), picture);
         for (const int32_t x : {0, 20, 40, 60, 80})
             for (int k = 0; k < 3; ++k) EXPECT_NEAR(planesAt(fixed, x, 9).plane[0][k], x * 255 / 80, 4) << k;
     }
@@ -164,8 +164,8 @@ TEST(AutoFixAnalysis, TreatsBothYuvLayoutsAlike) {
     EXPECT_TRUE(areEqual(result, sameResult));
     EXPECT_GT(result.blue, result.red);
     EXPECT_GT(result.brightness, 0);
-    const PaddedBitmap fixed = changedBy(sample(0x5400, result), planar),
-                       fixedPairs = changedBy(sample(0x5400, result), nv21);
+    const PaddedBitmap fixed = changedBy(sample(kEffectAutoFix, result), planar),
+                       fixedPairs = changedBy(sample(kEffectAutoFix, result), nv21);
     for (int p = 0; p < 3; ++p)
         for (int32_t y = 0; y < 66; ++y)
             for (int32_t x = 0; x < 71; ++x)

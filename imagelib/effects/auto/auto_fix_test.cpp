@@ -13,7 +13,7 @@ template <class Set>
 SampleRecord fixBy(const Set& set) {
     MIPAutoFixResult record = {};
     set(record);
-    return sample(0x5400, record);
+    return sample(kEffectAutoFix, record);
 }
 
 // A flat picture of one colour, in both orders.
@@ -112,7 +112,7 @@ TEST(AutoFix, CorrectsYuv) {
 TEST(AutoFix, CopiesWhatItCannotCorrect) {
     for (const uint32_t color : {kColorGray8, kColorRgb555, kColorAbgr32, kColorYuvPlanar11, kColorYuvPlanar21}) {
         const PaddedBitmap picture(color, 20, 70);
-        EXPECT_TRUE(changedBy(sample(0x5400, sampleFix(24)), picture) == picture) << std::hex << color;
+        EXPECT_TRUE(changedBy(sample(kEffectAutoFix, sampleFix(24)), picture) == picture) << std::hex << color;
     }
 }
 
@@ -121,8 +121,8 @@ TEST(AutoFix, SharpensWithoutSeams) {
     constexpr int32_t kWidth = 300, kHeight = 150, kPercent = 60, kFactor = 4 * 65536;
     for (const uint32_t color : {kColorRgb24, kColorBgra32, kColorRgb565, kColorYuvPlanar22, kColorNv21}) {
         PaddedBitmap source(color, kWidth, kHeight);
-        const PaddedBitmap corrected = changedBy(sample(0x5400, sampleFix(0)), source);
-        const PaddedBitmap sharp = changedBy(sample(0x5400, sampleFix(kPercent)), source);
+        const PaddedBitmap corrected = changedBy(sample(kEffectAutoFix, sampleFix(0)), source);
+        const PaddedBitmap sharp = changedBy(sample(kEffectAutoFix, sampleFix(kPercent)), source);
         const int channels = source.layout.planes == 1 ? 3 : 1;
         // Samples of a pixel in the order of their bits.
         const auto read = [&](const PaddedBitmap& picture, int32_t x, int32_t y) {
@@ -151,11 +151,12 @@ TEST(AutoFix, SharpensWithoutSeams) {
 
 // A band that begins or ends within the photo repeats its own rows, and shares the chroma of an odd row.
 TEST(AutoFix, GoesByTheRowsOfTheCall) {
-    const PaddedBitmap source(kColorYuvPlanar22, 40, 60), whole = changedBy(sample(0x5400, sampleFix(0)), source);
+    const PaddedBitmap source(kColorYuvPlanar22, 40, 60),
+        whole = changedBy(sample(kEffectAutoFix, sampleFix(0)), source);
     const PaddedBitmap result(kColorYuvPlanar22, 40, 60, 7);
     MIPAutoFixResult record = sampleFix(0);
     record.holdsBackMore = 1;
-    MIPEffect effect = {0x5400, &record, sizeof record};
+    MIPEffect effect = {kEffectAutoFix, &record, sizeof record};
     const MIPEffectList list = {&effect, 1, 0};
     MIPHandle handle = nullptr;
     ASSERT_EQ(MIPCreate(&source.bitmap, &source.bitmap, &list, &handle), kOk);

@@ -8,10 +8,10 @@ SampleRecord stretch(uint32_t effect, int32_t gain, int32_t offset) {
     return sample(effect, MIPChannelStretchParam{{{gain, 9, 9, offset}, {9, gain, 9, offset}, {9, 9, gain, offset}}});
 }
 SampleRecord color(int32_t red, int32_t green, int32_t blue) {
-    return sample(0x4600, MIPAutoColorParam{{red, green, blue}, {}});
+    return sample(kEffectAutoColor, MIPAutoColorParam{{red, green, blue}, {}});
 }
-SampleRecord exposure(int32_t factor) { return sample(0x4700, MIPAutoExposureParam{factor, {}}); }
-SampleRecord brightness(int32_t amount) { return sample(0x5500, MIPAutoBrightnessParam{amount}); }
+SampleRecord exposure(int32_t factor) { return sample(kEffectAutoExposure, MIPAutoExposureParam{factor, {}}); }
+SampleRecord brightness(int32_t amount) { return sample(kEffectAutoBrightness, MIPAutoBrightnessParam{amount}); }
 
 }  // namespace
 
@@ -21,11 +21,15 @@ TEST(AutoLookups, ChangePixels) {
         SampleRecord record;
         Color from, to;
     } cases[] = {
-        {"10 to 200 become black and white", stretch(0x1600, 344, -3435), {10, 100, 200}, {0, 120, 255}},
-        {"rounded towards zero", stretch(0x4500, 256, -100), {0, 1, 2}, {0, 0, 1}},
-        {"endless factors", stretch(0x4500, INT32_MAX, INT32_MIN), {0, 1, 255}, {0, 0, 255}},
+        {"10 to 200 become black and white",
+         stretch(kEffectStretchChannels, 344, -3435),
+         {10, 100, 200},
+         {0, 120, 255}},
+        {"rounded towards zero", stretch(kEffectStretch, 256, -100), {0, 1, 2}, {0, 0, 1}},
+        {"endless factors", stretch(kEffectStretch, INT32_MAX, INT32_MIN), {0, 1, 255}, {0, 0, 255}},
         {"each channel has its own",
-         sample(0x1600, MIPChannelStretchParam{{{512, 0, 0, 0}, {0, 256, 0, 2560}, {0, 0, -256, 65280}}}),
+         sample(kEffectStretchChannels,
+                MIPChannelStretchParam{{{512, 0, 0, 0}, {0, 256, 0, 2560}, {0, 0, -256, 65280}}}),
          {50, 50, 50},
          {100, 60, 205}},
 
@@ -64,12 +68,15 @@ TEST(AutoLookups, ChangeBrightness) {
 }
 
 TEST(AutoLookups, BeginAFoldButNeverJoinOne) {
-    for (const uint32_t effect : {0x1600u, 0x4500u, 0x4600u}) {
-        EXPECT_EQ(MIPIsSupEffMerge(effect, 0x1800), 1u);
-        EXPECT_EQ(MIPIsSupEffMerge(0x1800, effect), 0u);
+    for (const uint32_t effect : {kEffectStretchChannels, kEffectStretch, kEffectAutoColor}) {
+        EXPECT_EQ(MIPIsSupEffMerge(effect, kEffectNegative), 1u);
+        EXPECT_EQ(MIPIsSupEffMerge(kEffectNegative, effect), 0u);
     }
-    for (const uint32_t effect : {0x4700u, 0x5500u}) EXPECT_EQ(MIPIsSupEffMerge(effect, 0x1800), 0u);
+    for (const uint32_t effect : {kEffectAutoExposure, kEffectAutoBrightness})
+        EXPECT_EQ(MIPIsSupEffMerge(effect, kEffectNegative), 0u);
     // Stretched and then turned round, and the other way round.
-    EXPECT_EQ(changedBy({stretch(0x1600, 512, 0), {0x1800}}, {50, 100, 200}), (Color{155, 55, 0}));
-    EXPECT_EQ(changedBy({{0x1800}, stretch(0x1600, 512, 0)}, {50, 200, 250}), (Color{255, 110, 10}));
+    EXPECT_EQ(changedBy({stretch(kEffectStretchChannels, 512, 0), {kEffectNegative}}, {50, 100, 200}),
+              (Color{155, 55, 0}));
+    EXPECT_EQ(changedBy({{kEffectNegative}, stretch(kEffectStretchChannels, 512, 0)}, {50, 200, 250}),
+              (Color{255, 110, 10}));
 }

@@ -19,8 +19,8 @@ TEST(DynamicLighting, KeepsHues) {
         {"the darkest share a gain", {1, 2, 4}, {6, 12, 24}},
     };
     for (const auto& c : kCases) {
-        EXPECT_EQ(changedBy({sample(0x4D00, param)}, c.from), c.to) << c.why;
+        EXPECT_EQ(changedBy({sample(kEffectDynamicLighting, param)}, c.from), c.to) << c.why;
         const Color other = {c.from[2], c.from[1], c.from[0]}, expected = {c.to[2], c.to[1], c.to[0]};
-        EXPECT_EQ(changedBy({sample(0x4D00, param)}, other, kColorBgr24), expected) << c.why;
+        EXPECT_EQ(changedBy({sample(kEffectDynamicLighting, param)}, other, kColorBgr24), expected) << c.why;
     }
 }

@@ -83,7 +83,7 @@ TEST(EveryAnalysis, WritesItsNumbers) {
             list.add("lighting", MIP_GetDLightPara(image, 40, 70, curve), curve);
 
             MIPDenoiseParam record = {};
-            MIPEffect effect = {0x5700, &record, sizeof record};
+            MIPEffect effect = {kEffectDenoise, &record, sizeof record};
             const MIPEffectList effects = {&effect, 1, 0};
             MIPHandle handle = nullptr;
             if (MIPCreate(image, image, &effects, &handle) != kOk) continue;

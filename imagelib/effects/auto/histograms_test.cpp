@@ -41,27 +41,47 @@ TEST(AutoHistograms, CountsForEffects) {
         Counts expected;
     };
     const Case kCases[] = {
-        {"a part for each channel", kColorBgr24, {50, 100, 200}, 0x1600, kOk, {{200, 3}, {1100, 3}, {2050, 3}}},
-        {"red comes first in memory", kColorRgba32, {200, 100, 50, 9}, 0x1600, kOk, {{200, 3}, {1100, 3}, {2050, 3}}},
-        {"fields are moved up, not widened", kColorRgb565, {0x1F, 0xF8}, 0x1600, kOk, {{248, 3}, {1000, 3}, {2248, 3}}},
-        {"alpha comes first", kColorArgb32, {9, 200, 100, 50}, 0x1600, kOk, {{200, 3}, {1100, 3}, {2050, 3}}},
-        {"all channels in one part", kColorBgr24, {50, 100, 200}, 0x4500, kOk, {{200, 3}, {100, 3}, {50, 3}}},
-        {"grey", kColorGray8, {7}, 0x4500, kOk, {{7, 3}, {1128, 3}, {2128, 3}}},
+        {"a part for each channel",
+         kColorBgr24,
+         {50, 100, 200},
+         kEffectStretchChannels,
+         kOk,
+         {{200, 3}, {1100, 3}, {2050, 3}}},
+        {"red comes first in memory",
+         kColorRgba32,
+         {200, 100, 50, 9},
+         kEffectStretchChannels,
+         kOk,
+         {{200, 3}, {1100, 3}, {2050, 3}}},
+        {"fields are moved up, not widened",
+         kColorRgb565,
+         {0x1F, 0xF8},
+         kEffectStretchChannels,
+         kOk,
+         {{248, 3}, {1000, 3}, {2248, 3}}},
+        {"alpha comes first",
+         kColorArgb32,
+         {9, 200, 100, 50},
+         kEffectStretchChannels,
+         kOk,
+         {{200, 3}, {1100, 3}, {2050, 3}}},
+        {"all channels in one part", kColorBgr24, {50, 100, 200}, kEffectStretch, kOk, {{200, 3}, {100, 3}, {50, 3}}},
+        {"grey", kColorGray8, {7}, kEffectStretch, kOk, {{7, 3}, {1128, 3}, {2128, 3}}},
         {"white, stored and as light",
          kColorBgr24,
          {255, 255, 255},
-         0x4700,
+         kEffectAutoExposure,
          kOk,
          {{255, 6}, {1255, 6}, {2255, 6}, {3255, 3}}},
         {"a middle grey is a fifth of the light",
          kColorBgr24,
          {128, 128, 128},
-         0x4700,
+         kEffectAutoExposure,
          kOk,
          {{55, 3}, {128, 3}, {1055, 3}, {1128, 3}, {2055, 3}, {2128, 3}, {3055, 3}}},
-        {"grey has no exposure", kColorGray8, {7}, 0x4700, kUnsupported, {}},
-        {"a depth without a layout", kColorGray4, {7}, 0x1600, kUnsupported, {}},
-        {"an effect without a histogram", kColorBgr24, {1, 2, 3}, 0x4600, kBadArgument, {}},
+        {"grey has no exposure", kColorGray8, {7}, kEffectAutoExposure, kUnsupported, {}},
+        {"a depth without a layout", kColorGray4, {7}, kEffectStretchChannels, kUnsupported, {}},
+        {"an effect without a histogram", kColorBgr24, {1, 2, 3}, kEffectAutoColor, kBadArgument, {}},
     };
     for (const Case& c : kCases) {
         const FlatPicture picture(c.colorId, 3, 1,
@@ -116,19 +136,19 @@ TEST(AutoHistograms, MakesRecords) {
         int32_t gain, offset;
     };
     const Case kCases[] = {
-        {"the whole range is used", 0x1600, {0, 255}, 256, 0},
-        {"each by itself", 0x1600, {10, 200}, 344, -3435},
-        {"a narrow range", 0x1600, {20, 120}, 653, -13055},
-        {"one value can't be stretched", 0x1600, {9}, 256, kKept},
-        {"nothing counted", 0x1600, {}, 256, 0},
-        {"together, from a whole number on", 0x4500, {10, 200}, 344, -3327},
-        {"nothing counted, together", 0x4500, {}, 256, 0},
-        {"exposure of nothing", 0x4700, {}, 157, kKept},
-        {"exposure that is right", 0x4700, {2, 153}, 256, kKept},
-        {"too dark", 0x4700, {0, 100}, 388, kKept},
-        {"too bright, and no blacks", 0x4700, {10, 255}, 40, kKept},
-        {"nearly black", 0x4700, {0, 5}, 4096, kKept},
-        {"black", 0x4700, {0}, 4096, kKept},
+        {"the whole range is used", kEffectStretchChannels, {0, 255}, 256, 0},
+        {"each by itself", kEffectStretchChannels, {10, 200}, 344, -3435},
+        {"a narrow range", kEffectStretchChannels, {20, 120}, 653, -13055},
+        {"one value can't be stretched", kEffectStretchChannels, {9}, 256, kKept},
+        {"nothing counted", kEffectStretchChannels, {}, 256, 0},
+        {"together, from a whole number on", kEffectStretch, {10, 200}, 344, -3327},
+        {"nothing counted, together", kEffectStretch, {}, 256, 0},
+        {"exposure of nothing", kEffectAutoExposure, {}, 157, kKept},
+        {"exposure that is right", kEffectAutoExposure, {2, 153}, 256, kKept},
+        {"too dark", kEffectAutoExposure, {0, 100}, 388, kKept},
+        {"too bright, and no blacks", kEffectAutoExposure, {10, 255}, 40, kKept},
+        {"nearly black", kEffectAutoExposure, {0, 5}, 4096, kKept},
+        {"black", kEffectAutoExposure, {0}, 4096, kKept},
     };
     for (const Case& c : kCases) {
         std::vector<uint32_t> bins(1024);
@@ -139,13 +159,13 @@ TEST(AutoHistograms, MakesRecords) {
         ASSERT_EQ(MIP_GetAutoProcessFormula(bins.data(), c.effect, record), kOk);
         EXPECT_EQ(record[0], c.gain) << c.why;
         EXPECT_EQ(record[3], c.offset) << c.why;
-        const bool isStretch = c.effect != 0x4700;
+        const bool isStretch = c.effect != kEffectAutoExposure;
         for (const int word : {5, 10}) EXPECT_EQ(record[word], isStretch ? c.gain : kKept) << c.why;
         for (const int word : {7, 11}) EXPECT_EQ(record[word], c.offset) << c.why;
     }
     int32_t record = kKept;
     const std::vector<uint32_t> bins(1024);
-    EXPECT_EQ(MIP_GetAutoProcessFormula(bins.data(), 0x4600, &record), kBadArgument);
-    EXPECT_EQ(MIP_GetAutoProcessFormula(nullptr, 0x4700, &record), kBadArgument);
+    EXPECT_EQ(MIP_GetAutoProcessFormula(bins.data(), kEffectAutoColor, &record), kBadArgument);
+    EXPECT_EQ(MIP_GetAutoProcessFormula(nullptr, kEffectAutoExposure, &record), kBadArgument);
     EXPECT_EQ(record, kKept);
 }

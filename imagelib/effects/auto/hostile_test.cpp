@@ -55,7 +55,7 @@ TEST(AutoHostile, AnswersToEverything) {
         uint32_t bins[1024] = {};
         uint32_t* const histograms[4] = {bins, bins + 256, bins + 512, bins + 768};
         int32_t record[12] = {};
-        for (const uint32_t effect : {kEffectStretchChannels, kEffectStretch, kEffectAutoExposure, 0x4600u}) {
+        for (const uint32_t effect : {kEffectStretchChannels, kEffectStretch, kEffectAutoExposure, kEffectAutoColor}) {
             MIP_GetHistogram(image, effect, bins);
             MIP_GetAutoProcessFormula(bins, effect, record);
         }
@@ -166,7 +166,7 @@ TEST(AutoHostile, NoiseAnswersToEverything) {
             EXPECT_EQ(int64_t{block.right} - block.left, std::max(columns, 1));
         }
         MIPDenoiseParam record = {{anyWord(), anyWord(), anyWord()}, {anyWord(), anyWord(), anyWord()}, anyWord()};
-        MIPEffect effect = {0x5700, &record, sizeof record};
+        MIPEffect effect = {kEffectDenoise, &record, sizeof record};
         const MIPEffectList list = {&effect, 1, 0};
         const MBITMAP photo = {colorId, std::max(anyWord(), 1), std::max(anyWord(), 1), {}, {}};
         MIPHandle handle = nullptr;

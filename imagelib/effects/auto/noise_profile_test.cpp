@@ -13,7 +13,7 @@ namespace {
 struct Denoise {
     Denoise(Size size, MIPDenoiseParam record, uint32_t color = kColorBgr24) {
         const MBITMAP bitmap = {color, size.width, size.height, {}, {}};
-        MIPEffect effects[] = {{0x1800, nullptr, 0}, {kEffectDenoise, &record, sizeof record}};
+        MIPEffect effects[] = {{kEffectNegative, nullptr, 0}, {kEffectDenoise, &record, sizeof record}};
         const MIPEffectList list = {effects, 2, 0};
         EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
     }
@@ -184,7 +184,7 @@ TEST(NoiseProfile, RefusesOthers) {
     EXPECT_EQ(DenoiseAnalyse(effect.handle, &small.bitmap, &result), kBadArgument);
     EXPECT_EQ(NoiseProfileLocator_RGB16(nullptr, 1, 1, 1, nullptr), kBadArgument);
 
-    MIPEffect negative = {0x1800, nullptr, 0};
+    MIPEffect negative = {kEffectNegative, nullptr, 0};
     const MIPEffectList list = {&negative, 1, 0};
     MIPHandle other = nullptr;
     ASSERT_EQ(MIPCreate(&good.bitmap, &good.bitmap, &list, &other), kOk);

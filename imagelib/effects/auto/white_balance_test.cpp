@@ -10,11 +10,11 @@ using namespace effects;
 namespace {
 
 Color balanced(int32_t mode, int32_t temperature, int32_t tint, Color pixel, uint32_t color = kColorRgb24) {
-    return changedBy({sample(0x4B00, MIPWhiteBalanceParam{mode, temperature, tint})}, pixel, color);
+    return changedBy({sample(kEffectWhiteBalance, MIPWhiteBalanceParam{mode, temperature, tint})}, pixel, color);
 }
 
 Result create(int32_t mode) {
-    SampleRecord record = sample(0x4B00, MIPWhiteBalanceParam{mode, 5000, 10});
+    SampleRecord record = sample(kEffectWhiteBalance, MIPWhiteBalanceParam{mode, 5000, 10});
     MIPEffect effect = record.given();
     const MIPEffectList list = {&effect, 1, 0};
     const MBITMAP bitmap = {kColorRgb24, 9, 9, {}, {}};
@@ -76,7 +76,7 @@ TEST(WhiteBalance, MixesLimitedChannels) {
     Band band;
     band.area = {0, 0, 2, 1};
     band.to[0] = band.from[0] = {reinterpret_cast<uintptr_t>(pixels), 6, 0};
-    ASSERT_EQ(findEffect(allEffects(), 0x4B00)->slow(stage, band), kOk);
+    ASSERT_EQ(findEffect(allEffects(), kEffectWhiteBalance)->slow(stage, band), kOk);
     // Red: 100 / 2 - 150 + 220. Green: 100 / 4 + 150. Blue: 120 + 200 / 2.
     const uint8_t expected[] = {120, 175, 220, 10, 30, 45};
     EXPECT_TRUE(std::equal(pixels, pixels + 6, expected));

@@ -10,7 +10,7 @@ void expectSeedOfZero() { handlesMade = UINT32_MAX; }
 }  // namespace
 
 TEST(Noise, AddsTheNextNumbers) {
-    const SampleRecord noise = sample(0x2600, MIPNoiseParam{10});
+    const SampleRecord noise = sample(kEffectNoise, MIPNoiseParam{10});
     const struct {
         const char* why;
         uint32_t color;
@@ -30,7 +30,7 @@ TEST(Noise, AddsTheNextNumbers) {
 TEST(Noise, DrawsForEachLineOfAPairAndGoesOn) {
     expectSeedOfZero();
     MIPHandle handle = nullptr;
-    ASSERT_EQ(create(sample(0x2600, MIPNoiseParam{10}), kColorNv21, {2, 2}, &handle), kOk);
+    ASSERT_EQ(create(sample(kEffectNoise, MIPNoiseParam{10}), kColorNv21, {2, 2}, &handle), kOk);
     uint8_t luma[4] = {100, 100, 100, 100}, pairs[2] = {100, 100};
     const MIPPlanes planes = {{luma, pairs + 1, pairs}, {2, 2, 2}};
     EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kOk);
@@ -49,7 +49,7 @@ TEST(Strokes, HatchAGreyPicture) {
     constexpr int32_t kSize = 240;
     std::vector<uint8_t> picture(size_t{kSize} * kSize, 120);
     MIPHandle handle = nullptr;
-    ASSERT_EQ(create({0x4F00}, kColorGray8, {kSize, kSize}, &handle), kOk);
+    ASSERT_EQ(create({kEffectStrokes}, kColorGray8, {kSize, kSize}, &handle), kOk);
     const MIPPlanes planes = {{picture.data()}, {kSize}};
     EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kOk);
     MIPDestroy(handle);
@@ -84,5 +84,5 @@ TEST(Strokes, StretchThePhotosRange) {
         // 22 of 255; as a colour it would be 59.
         {"the first byte counts as blue", kColorRgb24, {200, 0, 0}, {0, 0, 0}},
     };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({{0x4F00}}, c.from, c.color), c.to) << c.why;
+    for (const auto& c : cases) EXPECT_EQ(changedBy({{kEffectStrokes}}, c.from, c.color), c.to) << c.why;
 }

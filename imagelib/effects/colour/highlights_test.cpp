@@ -22,7 +22,7 @@ void check(const Case& c) {
 
 TEST(Highlights, MoveGreysAlongTheCurve) {
     const auto given = [](int32_t a, int32_t b, int32_t c, int32_t d) {
-        return sample(0x4A00, MIPHighlightsParam{a, b, c, d});
+        return sample(kEffectHighlights, MIPHighlightsParam{a, b, c, d});
     };
     const std::vector<uint8_t> places = {0, 32, 64, 128, 192, 255};
     for (const Case& c : {Case{"neutral", given(0, 0, 0, 0), places, places},
@@ -44,7 +44,7 @@ TEST(Highlights, MoveGreysAlongTheCurve) {
 
 TEST(Highlights, FourRanges) {
     const auto given = [](int32_t a, int32_t b, int32_t c, int32_t d) {
-        return sample(0x7500, MIPTonalRangesParam{a, b, c, d, {}, nullptr});
+        return sample(kEffectTonalRanges, MIPTonalRangesParam{a, b, c, d, {}, nullptr});
     };
     const std::vector<uint8_t> all = {0, 1, 16, 32, 64, 100, 127, 128, 160, 192, 224, 254, 255};
     for (const Case& c :
@@ -59,6 +59,6 @@ TEST(Highlights, FourRanges) {
           Case{"lighter lights, darker darks", given(0, 0, 50, -50), kGreys, {1, 13, 68, 117, 153, 202, 244, 255}}})
         check(c);
     uint8_t output[256] = {};
-    changedBy({sample(0x7500, MIPTonalRangesParam{0, 0, 0, 0, {}, output})}, {});
+    changedBy({sample(kEffectTonalRanges, MIPTonalRangesParam{0, 0, 0, 0, {}, output})}, {});
     for (int i = 0; i < 256; ++i) EXPECT_EQ(output[i], i);
 }

@@ -6,7 +6,7 @@ TEST(PartialColour, KeepsWhatIsNearTheChosenOnes) {
     static constexpr uint8_t kRed[] = {255, 0, 0}, kTwo[] = {0, 0, 255, 255, 0, 0}, kDark[] = {128, 0, 0},
                              kMagenta[] = {128, 0, 128};
     const auto keep = [](const uint8_t* colors, int32_t count, int32_t tolerance) {
-        return sample(0x5D00, MIPPartialColorParam{colors, count, tolerance});
+        return sample(kEffectPartialColor, MIPPartialColorParam{colors, count, tolerance});
     };
     const struct {
         const char* why;
@@ -34,12 +34,13 @@ TEST(PartialColour, KeepsWhatIsNearTheChosenOnes) {
 
 TEST(PartialColour, RefusesColoursThatAreNotThere) {
     for (const int32_t count : {-1, 1})
-        EXPECT_EQ(answerTo(sample(0x5D00, MIPPartialColorParam{nullptr, count, 0})), kBadArgument) << count;
+        EXPECT_EQ(answerTo(sample(kEffectPartialColor, MIPPartialColorParam{nullptr, count, 0})), kBadArgument)
+            << count;
 }
 
 TEST(HslColour, ChangesOneRange) {
     const auto given = [](uint32_t range, int32_t hue, int32_t saturation, int32_t lightness) {
-        return sample(0x7700, MIPHslColorParam{range, hue, saturation, lightness});
+        return sample(kEffectHslColor, MIPHslColorParam{range, hue, saturation, lightness});
     };
     const struct {
         const char* why;

@@ -4,7 +4,7 @@ using namespace effects;
 
 TEST(Hue, ChangesPixels) {
     const auto hue = [](int32_t degrees, int32_t saturation) {
-        return sample(0x1400, MIPHueSaturationParam{degrees, saturation});
+        return sample(kEffectHueSaturation, MIPHueSaturationParam{degrees, saturation});
     };
     const struct {
         const char* why;
@@ -17,13 +17,13 @@ TEST(Hue, ChangesPixels) {
         {"greys have no hue", hue(77, 100), {90, 90, 90}, {90, 90, 90}},
         {"no saturation is grey", hue(0, -100), {200, 80, 50}, {200, 200, 200}},
         {"limited", hue(0, -9999), {200, 80, 50}, {200, 200, 200}},
-        {"vivid", {0x2E00}, {200, 100, 50}, {200, 50, 0}},
-        {"tint of white", {0x3300}, {255, 255, 255}, {245, 215, 175}},
-        {"tint of black", {0x3300}, {0, 0, 0}, {0, 0, 0}},
+        {"vivid", {kEffectVivid}, {200, 100, 50}, {200, 50, 0}},
+        {"tint of white", {kEffectTint}, {255, 255, 255}, {245, 215, 175}},
+        {"tint of black", {kEffectTint}, {0, 0, 0}, {0, 0, 0}},
         // Red 200 - 10; green (45925 x 200 + 19611 x 100) / 65536 - 40.
-        {"tint", {0x3300}, {200, 100, 50}, {190, 130, 0}},
+        {"tint", {kEffectTint}, {200, 100, 50}, {190, 130, 0}},
         // A pale (244, 255, 255), whose red is drawn out by 11 x 0.96.
-        {"inverted tint", {0x3C00}, {255, 0, 0}, {233, 255, 255}},
+        {"inverted tint", {kEffectInvertedTint}, {255, 0, 0}, {233, 255, 255}},
     };
     for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
 }
@@ -31,7 +31,8 @@ TEST(Hue, ChangesPixels) {
 // Once round the circle, in steps: the brightest and the darkest channel always stay.
 TEST(Hue, TurnsByAnyAngle) {
     for (int32_t degrees = -180; degrees <= 180; ++degrees) {
-        const Color turned = changedBy({sample(0x1400, MIPHueSaturationParam{degrees, 0})}, {220, 130, 30});
+        const Color turned =
+            changedBy({sample(kEffectHueSaturation, MIPHueSaturationParam{degrees, 0})}, {220, 130, 30});
         EXPECT_EQ(std::max({turned[0], turned[1], turned[2]}), 220) << degrees;
         EXPECT_NEAR(std::min({turned[0], turned[1], turned[2]}), 30, 1) << degrees;
     }

@@ -3,9 +3,9 @@
 using namespace effects;
 
 TEST(Lights, ChangePixelsByTheirPlace) {
-    const auto spotlight = [](int32_t radius) { return sample(0x2B00, MIPSpotParam{radius, 100, 100}); };
-    const auto focus = [](int32_t radius) { return sample(0x4C00, MIPSpotParam{radius, 0, 0}); };
-    const SampleRecord glow = {0x3400}, rainbow = sample(0x6700, MIPColorGradientParam{0});
+    const auto spotlight = [](int32_t radius) { return sample(kEffectSpotlight, MIPSpotParam{radius, 100, 100}); };
+    const auto focus = [](int32_t radius) { return sample(kEffectFocalGray, MIPSpotParam{radius, 0, 0}); };
+    const SampleRecord glow = {kEffectGlow}, rainbow = sample(kEffectColorGradient, MIPColorGradientParam{0});
     constexpr PixelPlace kCentre = {50, 50, 100, 100}, kCorner = {0, 0, 100, 100};
     const struct {
         const char* why;
@@ -38,7 +38,7 @@ TEST(Lights, ChangePixelsByTheirPlace) {
         {"half a circle", rainbow, {50, 0, 101, 1}, kColorRgb24, {255, 255, 255}, {184, 254, 251}},
         {"black stays", rainbow, {50, 0, 101, 1}, kColorRgb24, {0, 0, 0}, {0, 0, 0}},
         {"a turned circle",
-         sample(0x6700, MIPColorGradientParam{-240}),
+         sample(kEffectColorGradient, MIPColorGradientParam{-240}),
          {},
          kColorRgb24,
          {255, 255, 255},

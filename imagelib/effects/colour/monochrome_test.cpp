@@ -4,7 +4,7 @@ using namespace effects;
 
 TEST(Monochrome, ChangesPixels) {
     const auto single = [](uint8_t strength) {
-        return sample(0x5800, MIPSingleColorParam{{0, 0, 100}, {255, 255, 200}, strength});
+        return sample(kEffectSingleColor, MIPSingleColorParam{{0, 0, 100}, {255, 255, 200}, strength});
     };
     const struct {
         const char* why;
@@ -12,30 +12,30 @@ TEST(Monochrome, ChangesPixels) {
         uint32_t color;
         Color from, to;
     } cases[] = {
-        {"grey", {0x1700}, kColorRgb24, {255, 0, 0}, {76, 76, 76}},
-        {"white stays", {0x1700}, kColorRgb24, {255, 255, 255}, {255, 255, 255}},
-        {"grey YUV", {0x1700}, kColorYuvPlanar22, {90, 20, 200}, {90, 128, 128}},
-        {"grey NV21", {0x1700}, kColorNv21, {90, 20, 200}, {90, 128, 128}},
-        {"grey negative", {0x2800}, kColorRgb24, {0, 255, 0}, {106, 106, 106}},
-        {"grey negative YUV", {0x2800}, kColorNv21, {90, 20, 200}, {165, 128, 128}},
-        {"sepia", {0x1900}, kColorRgb24, {255, 0, 0}, {255, 58, 0}},
-        {"sepia of some colour", {0x1900}, kColorRgb24, {10, 200, 50}, {200, 53, 10}},
-        {"sepia keeps greys", {0x1900}, kColorNv21, {77, 128, 128}, {77, 128, 128}},
-        {"no sepia for 4:2:2", {0x1900}, kColorYuvPlanar21, {77, 20, 200}, {77, 20, 200}},
+        {"grey", {kEffectGray}, kColorRgb24, {255, 0, 0}, {76, 76, 76}},
+        {"white stays", {kEffectGray}, kColorRgb24, {255, 255, 255}, {255, 255, 255}},
+        {"grey YUV", {kEffectGray}, kColorYuvPlanar22, {90, 20, 200}, {90, 128, 128}},
+        {"grey NV21", {kEffectGray}, kColorNv21, {90, 20, 200}, {90, 128, 128}},
+        {"grey negative", {kEffectGrayNegative}, kColorRgb24, {0, 255, 0}, {106, 106, 106}},
+        {"grey negative YUV", {kEffectGrayNegative}, kColorNv21, {90, 20, 200}, {165, 128, 128}},
+        {"sepia", {kEffectSepia}, kColorRgb24, {255, 0, 0}, {255, 58, 0}},
+        {"sepia of some colour", {kEffectSepia}, kColorRgb24, {10, 200, 50}, {200, 53, 10}},
+        {"sepia keeps greys", {kEffectSepia}, kColorNv21, {77, 128, 128}, {77, 128, 128}},
+        {"no sepia for 4:2:2", {kEffectSepia}, kColorYuvPlanar21, {77, 20, 200}, {77, 20, 200}},
         // Lightness 100 is a green of (10200 + 25500) / 335 + 0.5.
-        {"old photo", {0x2700}, kColorRgb24, {150, 50, 90}, {126, 107, 77}},
+        {"old photo", {kEffectOldPhoto}, kColorRgb24, {150, 50, 90}, {126, 107, 77}},
         // Chroma adds 90 - 89, and luma 129 is a tone of 114.
-        {"old photo YUV", {0x2700}, kColorYuvPlanar22, {128, 128, 128}, {120, 110, 140}},
+        {"old photo YUV", {kEffectOldPhoto}, kColorYuvPlanar22, {128, 128, 128}, {120, 110, 140}},
         // By a second program that has no line in common with ours.
-        {"light old photo YUV", {0x2700}, kColorYuvPlanar22, {200, 100, 160}, {169, 115, 136}},
-        {"dark old photo YUV", {0x2700}, kColorYuvPlanar22, {40, 128, 128}, {58, 107, 139}},
-        {"moonlight on black", {0x2F00}, kColorRgb24, {0, 0, 0}, {0, 6, 34}},
-        {"moonlight", {0x2F00}, kColorRgb24, {200, 100, 50}, {65, 95, 123}},
-        {"moonlight YUV", {0x2F00}, kColorNv21, {255, 1, 2}, {220, 0x93, 0x6E}},
-        {"fire light", {0x3D00}, kColorRgb24, {100, 100, 100}, {255, 45, 0}},
+        {"light old photo YUV", {kEffectOldPhoto}, kColorYuvPlanar22, {200, 100, 160}, {169, 115, 136}},
+        {"dark old photo YUV", {kEffectOldPhoto}, kColorYuvPlanar22, {40, 128, 128}, {58, 107, 139}},
+        {"moonlight on black", {kEffectMoonlight}, kColorRgb24, {0, 0, 0}, {0, 6, 34}},
+        {"moonlight", {kEffectMoonlight}, kColorRgb24, {200, 100, 50}, {65, 95, 123}},
+        {"moonlight YUV", {kEffectMoonlight}, kColorNv21, {255, 1, 2}, {220, 0x93, 0x6E}},
+        {"fire light", {kEffectFireLight}, kColorRgb24, {100, 100, 100}, {255, 45, 0}},
         // The wave begins at 42 and has its first top, 103, at 32.
-        {"wave", {0x4E00}, kColorRgb24, {0, 0, 0}, {0, 64, 0}},
-        {"the wave's top", {0x4E00}, kColorRgb24, {32, 32, 32}, {46, 125, 46}},
+        {"wave", {kEffectWave}, kColorRgb24, {0, 0, 0}, {0, 64, 0}},
+        {"the wave's top", {kEffectWave}, kColorRgb24, {32, 32, 32}, {46, 125, 46}},
         {"no strength", single(0), kColorRgb24, {100, 100, 100}, {99, 99, 99}},
         // Shades 99, 99 and 100 + 39, times 100 / 128.
         {"full strength", single(255), kColorRgb24, {100, 100, 100}, {77, 77, 108}},
@@ -47,7 +47,9 @@ TEST(Monochrome, ChangesPixels) {
 TEST(Monochrome, SingleColourReadsNeighbouringBits) {
     uint16_t pixel = 0x07E0;
     MIPHandle handle = nullptr;
-    ASSERT_EQ(create(sample(0x5800, MIPSingleColorParam{{}, {255, 255, 255}, 0}), kColorRgb565, {1, 1}, &handle), kOk);
+    ASSERT_EQ(
+        create(sample(kEffectSingleColor, MIPSingleColorParam{{}, {255, 255, 255}, 0}), kColorRgb565, {1, 1}, &handle),
+        kOk);
     const MIPPlanes planes = {{reinterpret_cast<uint8_t*>(&pixel)}, {2}};
     EXPECT_EQ(MIPProcess(handle, &planes, &planes, nullptr), kOk);
     MIPDestroy(handle);
@@ -59,7 +61,7 @@ TEST(Monochrome, GrayWordsAreTheirPixels) {
     constexpr int32_t kWidth = 601;
     for (const uint32_t color : {kColorBgra32, kColorRgba32}) {
         Stage stage;
-        stage.effect = findEffect(allEffects(), 0x1700);
+        stage.effect = findEffect(allEffects(), kEffectGray);
         ASSERT_EQ(mbf_GetPixInfo(color, &stage.layout), kOk);
         const PaddedBitmap fast(color, kWidth, 3), slow(color, kWidth, 3);
         const auto bandOf = [&](const PaddedBitmap& picture) {

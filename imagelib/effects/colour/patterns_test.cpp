@@ -5,13 +5,13 @@ using namespace effects;
 TEST(Patterns, ChangePixelsByTheirPlace) {
     uint8_t tile[] = {128, 255, 0, 28, 228, 128};
     const auto surface = [&](int32_t softness) {
-        return sample(0x3700, MIPSurfaceParam{{kColorGray8, 3, 2, {3}, {tile}}, softness});
+        return sample(kEffectSurface, MIPSurfaceParam{{kColorGray8, 3, 2, {3}, {tile}}, softness});
     };
     const auto screen = [&](int32_t size) {
-        return sample(0x5600, MIPThresholdParam{{kColorGray8, 3, 2, {3}, {tile}}, size});
+        return sample(kEffectThresholdScreen, MIPThresholdParam{{kColorGray8, 3, 2, {3}, {tile}}, size});
     };
-    const auto grid = [](int32_t cell) { return sample(0x3800, MIPGridParam{cell}); };
-    const SampleRecord dither = {0x2000};
+    const auto grid = [](int32_t cell) { return sample(kEffectGrid, MIPGridParam{cell}); };
+    const SampleRecord dither = {kEffectDither};
     const auto at = [](int32_t x, int32_t y) { return PixelPlace{x, y, 10000, 20}; };
     const struct {
         const char* why;
@@ -51,7 +51,8 @@ TEST(Patterns, ChangePixelsByTheirPlace) {
 TEST(Patterns, ScreensStayInsideTheirTile) {
     std::vector<uint8_t> tile(58, 0);
     tile[57] = 255;
-    const SampleRecord screen = sample(0x5600, MIPThresholdParam{{kColorGray8, 57, 1, {58}, {tile.data()}}, 9});
+    const SampleRecord screen =
+        sample(kEffectThresholdScreen, MIPThresholdParam{{kColorGray8, 57, 1, {58}, {tile.data()}}, 9});
     EXPECT_EQ(changedBy({screen}, {9, 9, 9}, kColorRgb24, {512, 0, 600, 1}), (Color{255, 255, 255}));
 }
 
@@ -79,7 +80,7 @@ TEST(Patterns, RefuseWhatIsNoTile) {
         {"a tenth of 9 pixels", good, -10, kOk, kBadArgument},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(answerTo(sample(0x3700, MIPSurfaceParam{c.tile, c.size})), c.surface) << c.why;
-        EXPECT_EQ(answerTo(sample(0x5600, MIPThresholdParam{c.tile, c.size})), c.screen) << c.why;
+        EXPECT_EQ(answerTo(sample(kEffectSurface, MIPSurfaceParam{c.tile, c.size})), c.surface) << c.why;
+        EXPECT_EQ(answerTo(sample(kEffectThresholdScreen, MIPThresholdParam{c.tile, c.size})), c.screen) << c.why;
     }
 }

@@ -6,8 +6,8 @@ using namespace effects;
 
 namespace {
 
-SampleRecord saturation(int32_t percent) { return sample(0x7300, MIPSaturationParam{percent}); }
-SampleRecord natural(int32_t percent) { return sample(0x7900, MIPSaturationParam{percent}); }
+SampleRecord saturation(int32_t percent) { return sample(kEffectSaturation, MIPSaturationParam{percent}); }
+SampleRecord natural(int32_t percent) { return sample(kEffectNaturalSaturation, MIPSaturationParam{percent}); }
 
 }  // namespace
 

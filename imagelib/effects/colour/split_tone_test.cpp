@@ -17,18 +17,18 @@ TEST(SplitTone, TintsAndKeepsTheLuma) {
         {"a light one", {40, 60, 10, 230, 50}, {230, 240, 220}, {255, 233, 187}},
         {"a dark one", {40, 60, 10, 230, 50}, {20, 60, 10}, {20, 46, 90}},
     };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({sample(0x7800, c.param)}, c.from), c.to) << c.why;
+    for (const auto& c : cases) EXPECT_EQ(changedBy({sample(kEffectSplitTone, c.param)}, c.from), c.to) << c.why;
 
     const auto lumaOf = [](const Color& c) { return (77 * c[0] + 151 * c[1] + 28 * c[2] + 128) / 256; };
     for (int32_t hue = 0; hue <= 360; hue += 15)
         for (const Color& color : {Color{200, 80, 50}, Color{40, 90, 200}, Color{230, 240, 220}, Color{20, 60, 10}}) {
-            const SampleRecord record = sample(0x7800, MIPSplitToneParam{hue, 60, 20, 360 - hue, 50});
+            const SampleRecord record = sample(kEffectSplitTone, MIPSplitToneParam{hue, 60, 20, 360 - hue, 50});
             EXPECT_NEAR(lumaOf(changedBy({record}, color)), lumaOf(color), 4) << hue;
         }
 }
 
 TEST(SplitTone, LightsAndShadowsHaveTheirOwn) {
-    const SampleRecord record = sample(0x7800, MIPSplitToneParam{0, 50, 0, 240, 50});
+    const SampleRecord record = sample(kEffectSplitTone, MIPSplitToneParam{0, 50, 0, 240, 50});
     const Color light = changedBy({record}, {200, 200, 200}), shadow = changedBy({record}, {50, 50, 50});
     EXPECT_GT(light[0], light[2] + 20) << "red";
     EXPECT_GT(shadow[2], shadow[0] + 20) << "blue";

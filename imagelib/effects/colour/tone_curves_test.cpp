@@ -42,8 +42,10 @@ std::vector<double> splineThrough(const std::vector<uint8_t>& x, const std::vect
 }  // namespace
 
 TEST(ToneCurves, ChangePixels) {
-    const auto tone = [](int32_t b, int32_t c) { return sample(0x7100, MIPNewBrightnessContrastParam{b, c}); };
-    const auto exposure = [](double e) { return sample(0x7200, MIPExposureParam{e}); };
+    const auto tone = [](int32_t b, int32_t c) {
+        return sample(kEffectNewBrightnessContrast, MIPNewBrightnessContrastParam{b, c});
+    };
+    const auto exposure = [](double e) { return sample(kEffectExposure, MIPExposureParam{e}); };
     const struct {
         const char* why;
         SampleRecord record;
@@ -75,8 +77,8 @@ TEST(ToneCurves, NeutralOnesChangeNothing) {
     const MIPLevelsParam levels = {{neutral, neutral, neutral, neutral}, {output[0], output[1], output[2], output[3]}};
     Curves curves;
     const std::vector<uint8_t> ends = {0, 255};
-    for (const SampleRecord& record : {sample(0x7100, MIPNewBrightnessContrastParam{}), sample(0x6F00, levels),
-                                       sample(0x7000, curves.param(ends, ends))})
+    for (const SampleRecord& record : {sample(kEffectNewBrightnessContrast, MIPNewBrightnessContrastParam{}),
+                                       sample(kEffectLevels, levels), sample(kEffectCurve, curves.param(ends, ends))})
         for (int i = 0; i < 256; ++i) {
             const auto value = static_cast<uint8_t>(i);
             ASSERT_EQ(changedBy({record}, {value, value, value}), (Color{value, value, value}))
@@ -90,15 +92,15 @@ TEST(ToneCurves, LevelsGoOverTheChannelsAndThenOverAll) {
     MIPLevelsParam param = {{{0, 255, 255, 0, 1}, {50, 150, 0, 200, 1}, {0, 255, 0, 255, 0.5}, {0, 2, 9, 10, 1}},
                             {output[0], output[1], output[2], output[3]}};
     // Red: 200 x 50 / 100. Green: (51 / 255) ^ 2 x 255 = 10.2. Blue: above white.
-    EXPECT_EQ(changedBy({sample(0x6F00, param)}, {100, 51, 3}), (Color{155, 245, 245}));
+    EXPECT_EQ(changedBy({sample(kEffectLevels, param)}, {100, 51, 3}), (Color{155, 245, 245}));
     EXPECT_TRUE(output[0][0] == 255 && output[1][49] == 0 && output[1][150] == 200 && output[3][1] == 9);
 
-    EXPECT_EQ(answerTo(sample(0x6F00, param), kColorRgb565), kUnsupported);
+    EXPECT_EQ(answerTo(sample(kEffectLevels, param), kColorRgb565), kUnsupported);
     param.level[3].inputWhite = 1;
-    EXPECT_EQ(answerTo(sample(0x6F00, param)), kBadArgument) << "too narrow";
+    EXPECT_EQ(answerTo(sample(kEffectLevels, param)), kBadArgument) << "too narrow";
     param.level[3].inputWhite = 2;
     param.output[2] = nullptr;
-    EXPECT_EQ(answerTo(sample(0x6F00, param)), kBadArgument) << "no room for a copy";
+    EXPECT_EQ(answerTo(sample(kEffectLevels, param)), kBadArgument) << "no room for a copy";
 }
 
 TEST(ToneCurves, CurvesAreNaturalSplines) {
@@ -110,21 +112,21 @@ TEST(ToneCurves, CurvesAreNaturalSplines) {
                  {{20, 21, 22, 100, 101, 240}, {0, 200, 10, 255, 0, 255}}};
     for (const auto& c : cases) {
         Curves curves;
-        ASSERT_EQ(answerTo(sample(0x7000, curves.param(c.x, c.y))), kOk);
+        ASSERT_EQ(answerTo(sample(kEffectCurve, curves.param(c.x, c.y))), kOk);
         const std::vector<double> expected = splineThrough(c.x, c.y);
         for (int i = 0; i < 256; ++i)
             ASSERT_NEAR(curves.output[1][i], std::clamp(std::trunc(expected[i]), 0.0, 255.0), 1)
                 << c.x.size() << ", " << i;
     }
     Curves curves;
-    ASSERT_EQ(answerTo(sample(0x7000, curves.param({0, 100, 100, 255}, {0, 7, 100, 255}))), kOk);
+    ASSERT_EQ(answerTo(sample(kEffectCurve, curves.param({0, 100, 100, 255}, {0, 7, 100, 255}))), kOk);
     for (int i = 0; i < 256; ++i) ASSERT_NEAR(curves.output[1][i], i, 1) << "the later of two points counts";
 
-    EXPECT_EQ(answerTo(sample(0x7000, curves.param({9}, {9}))), kBadArgument) << "one point";
-    EXPECT_EQ(answerTo(sample(0x7000, curves.param({9, 9}, {9, 20}))), kBadArgument) << "one place";
-    EXPECT_EQ(answerTo(sample(0x7000, curves.param({9, 8}, {9, 20}))), kBadArgument) << "backwards";
+    EXPECT_EQ(answerTo(sample(kEffectCurve, curves.param({9}, {9}))), kBadArgument) << "one point";
+    EXPECT_EQ(answerTo(sample(kEffectCurve, curves.param({9, 9}, {9, 20}))), kBadArgument) << "one place";
+    EXPECT_EQ(answerTo(sample(kEffectCurve, curves.param({9, 8}, {9, 20}))), kBadArgument) << "backwards";
     const std::vector<uint8_t> ends = {0, 255};
     MIPCurveParam param = curves.param(ends, ends);
     param.curve[2].y = nullptr;
-    EXPECT_EQ(answerTo(sample(0x7000, param)), kBadArgument) << "no values";
+    EXPECT_EQ(answerTo(sample(kEffectCurve, param)), kBadArgument) << "no values";
 }

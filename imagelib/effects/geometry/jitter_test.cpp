@@ -1,9 +1,10 @@
 #include "imagelib/effects/neighbour/test_grays.h"
 
 TEST(Jitter, MovesRowsOnly) {
-    EXPECT_EQ(changedBy(sample(0x5200, MIPJitterParam{1}), {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}, kColorBgr24),
+    EXPECT_EQ(changedBy(sample(kEffectJitter, MIPJitterParam{1}), {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}, kColorBgr24),
               (Grays{{1, 2, 3}, {1, 2, 3}, {4, 5, 6}}));
-    EXPECT_EQ(changedBy(sample(0x5200, MIPJitterParam{1}), {{1}, {4}}), (Grays{{1}, {4}})) << "grey stays as it is";
+    EXPECT_EQ(changedBy(sample(kEffectJitter, MIPJitterParam{1}), {{1}, {4}}), (Grays{{1}, {4}}))
+        << "grey stays as it is";
 }
 
 TEST(Jitter, ShowsNoSeams) {
@@ -22,5 +23,5 @@ TEST(Jitter, ShowsNoSeams) {
             expected[static_cast<size_t>(y)][static_cast<size_t>(x)] =
                 photo[static_cast<size_t>(row)][static_cast<size_t>(column)];
         }
-    EXPECT_EQ(graysOf(changedBy(sample(0x5200, MIPJitterParam{kRows}), source)), expected);
+    EXPECT_EQ(graysOf(changedBy(sample(kEffectJitter, MIPJitterParam{kRows}), source)), expected);
 }

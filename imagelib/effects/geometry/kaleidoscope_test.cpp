@@ -7,7 +7,7 @@ namespace {
 constexpr int32_t kWidth = 400, kHeight = 300, kCenterX = 200, kCenterY = 150, kRadius = 100;
 
 SampleRecord kaleidoscope(int32_t angle, int32_t tone = 0) {
-    return sample(0x5900, MIPKaleidoscopeParam{angle, kRadius, tone, kCenterX, kCenterY});
+    return sample(kEffectKaleidoscope, MIPKaleidoscopeParam{angle, kRadius, tone, kCenterX, kCenterY});
 }
 
 // Where a point comes from, and in how many mirrors.
@@ -88,7 +88,7 @@ TEST(Kaleidoscope, RefusesTrianglesOutsideThePicture) {
         {{INT32_MIN, INT32_MAX, 0, 200, 150}, kBadArgument},
     };
     for (const auto& c : cases) {
-        SampleRecord record = sample(0x5900, c.record);
+        SampleRecord record = sample(kEffectKaleidoscope, c.record);
         MIPEffect effect = record.given();
         const MIPEffectList list = {&effect, 1, 0};
         const MBITMAP bitmap = {kColorRgb24, kWidth, kHeight, {}, {}};

@@ -11,10 +11,10 @@ TEST(Lenses, ShowThesePixels) {
             planesAt(source, x, y).plane[0][0] = static_cast<uint8_t>(x);
             planesAt(source, x, y).plane[0][1] = static_cast<uint8_t>(y);
         }
-    const SampleRecord inwards = sample(0x2500, MIPWarpingParam{0, 100}),
-                       outwards = sample(0x2500, MIPWarpingParam{1, 200}),
-                       fisheye = sample(0x5A00, MIPFisheyeParam{100}),
-                       magnifier = sample(0x6500, MIPMagnifierParam{50, 50, 20});
+    const SampleRecord inwards = sample(kEffectWarping, MIPWarpingParam{0, 100}),
+                       outwards = sample(kEffectWarping, MIPWarpingParam{1, 200}),
+                       fisheye = sample(kEffectFisheye, MIPFisheyeParam{100}),
+                       magnifier = sample(kEffectMagnifier, MIPMagnifierParam{50, 50, 20});
     const struct {
         const char* why;
         const SampleRecord& record;
@@ -44,7 +44,7 @@ TEST(Lenses, RefuseMagnifiersOutsideThePicture) {
     for (const MIPMagnifierParam& record :
          {MIPMagnifierParam{-1, 0, 5}, {0, -1, 5}, {30, 0, 5}, {0, 20, 5}, {3, 3, -1}}) {
         const MBITMAP bitmap = {kColorRgb24, 30, 20, {}, {}};
-        SampleRecord given = sample(0x6500, record);
+        SampleRecord given = sample(kEffectMagnifier, record);
         MIPEffect effect = given.given();
         const MIPEffectList list = {&effect, 1, 0};
         MIPHandle handle;
@@ -55,7 +55,7 @@ TEST(Lenses, RefuseMagnifiersOutsideThePicture) {
 // Parts of a picture are worked on in strips, which may begin between two lines that share their chroma.
 TEST(Lenses, ChromaShowsNoSeams) {
     constexpr int32_t kWidth = 60, kHeight = 200, kRadius = 10;
-    const SampleRecord record = sample(0x6500, MIPMagnifierParam{30, 73, kRadius});
+    const SampleRecord record = sample(kEffectMagnifier, MIPMagnifierParam{30, 73, kRadius});
     const PaddedBitmap source(kColorNv21, kWidth, kHeight), part(kColorNv21, kWidth, kHeight);
     const PaddedBitmap whole = changedBy(record, source);
     MIPHandle handle = nullptr;

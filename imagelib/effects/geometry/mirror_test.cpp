@@ -9,7 +9,7 @@ TEST(Mirror, ShowsTheLeftHalfTwice) {
                                      kColorYuvPlanar21, kColorYuvPlanar22, kColorNv21}) {
             const auto width = static_cast<int32_t>(columns.size());
             const PaddedBitmap source(color, width, 3);
-            const PaddedBitmap result = changedBy({0x2A00}, source);
+            const PaddedBitmap result = changedBy({kEffectMirror}, source);
             // In odd widths the shared chroma has no mirror image.
             const int planes = source.layout.planes == 1 || (width % 2 && source.layout.horizontal == 2) ? 1 : 3;
             for (int p = 0; p < planes; ++p)
@@ -31,7 +31,7 @@ TEST(Mirror, PartsMustHaveWhatTheyMirror) {
     };
     for (const auto& c : cases) {
         MIPHandle handle = nullptr;
-        ASSERT_EQ(create({0x2A00}, kColorNv21, {8, 4}, &handle), kOk);
+        ASSERT_EQ(create({kEffectMirror}, kColorNv21, {8, 4}, &handle), kOk);
         const MIPPlanes planes = planesAt(picture, c.part.left, c.part.top);
         Rect part = c.part;
         EXPECT_EQ(MIPProcess(handle, &planes, &planes, &part), c.expected) << c.part.left << " to " << c.part.right;

@@ -25,7 +25,7 @@ TEST(Mosaic, IsTheMeanOfEachBlock) {
             for (const int32_t block : {1, 3, 8, 40, 64, 300}) {
                 SCOPED_TRACE(testing::Message() << std::hex << color << std::dec << ", blocks of " << block);
                 const PaddedBitmap source(color, size.width, size.height);
-                const PaddedBitmap result = changedBy(sample(0x4200, MIPMosaicParam{block}), source);
+                const PaddedBitmap result = changedBy(sample(kEffectMosaic, MIPMosaicParam{block}), source);
                 // Some layouts have always had every second pixel only, where that is quick.
                 const bool isCoarse =
                     (color == kColorYuvPlanar11 || color == kColorGray8) && (block == 8 || block == 64);
@@ -49,22 +49,22 @@ TEST(Mosaic, IsTheMeanOfEachBlock) {
 
 TEST(Mosaic, TakesAnySize) {
     const PaddedBitmap source(kColorRgb24, 9, 7), other(kColorRgb565, 9, 7);
-    for (const uint32_t effect : {0x4200u, 0x7B00u})
+    for (const uint32_t effect : {kEffectMosaic, kEffectBlockMosaic})
         EXPECT_TRUE(changedBy(sample(effect, MIPMosaicParam{1}), source) == source);
-    EXPECT_TRUE(changedBy(sample(0x4200, MIPMosaicParam{1}), other) == other);
+    EXPECT_TRUE(changedBy(sample(kEffectMosaic, MIPMosaicParam{1}), other) == other);
 
     PaddedBitmap flat(kColorNv21, 9, 7);
     for (int p = 0; p < 3; ++p) flat.fill(p, 200);
     for (const int32_t size : {10, 5000, INT32_MAX})
-        EXPECT_TRUE(changedBy(sample(0x4200, MIPMosaicParam{size}), flat) == flat) << size;
+        EXPECT_TRUE(changedBy(sample(kEffectMosaic, MIPMosaicParam{size}), flat) == flat) << size;
 
-    EXPECT_EQ(answerTo(sample(0x4200, MIPMosaicParam{0})), kBadArgument);
+    EXPECT_EQ(answerTo(sample(kEffectMosaic, MIPMosaicParam{0})), kBadArgument);
 }
 
 TEST(BlockMosaic, RepeatsTheFirstPixelOfEachBlock) {
     for (const uint32_t color : {kColorBgr24, kColorNv21, kColorYuvPlanar22}) {
         const PaddedBitmap source(color, 23, 17);
-        const PaddedBitmap result = changedBy(sample(0x7B00, MIPMosaicParam{6}), source);
+        const PaddedBitmap result = changedBy(sample(kEffectBlockMosaic, MIPMosaicParam{6}), source);
         for (int32_t y = 0; y < 17; ++y)
             for (int32_t x = 0; x < 23; ++x)
                 for (int p = 0; p < (color == kColorBgr24 ? 1 : 3); ++p)

@@ -5,7 +5,8 @@ TEST(Poster, ShowsLightPixelsInFourColours) {
     photo[2][4] = 101;
     photo[3][5] = 255;  // every second row and column is seen
     for (const uint32_t color : {kColorRgb24, kColorBgr24, kColorYuvPlanar22, kColorNv21}) {
-        const PaddedBitmap poster = changedBy(sample(0x6600, MIPPosterParam{1, 100}), pictureOf(photo, color));
+        const PaddedBitmap poster =
+            changedBy(sample(kEffectFourColorPoster, MIPPosterParam{1, 100}), pictureOf(photo, color));
         const bool isRgb = poster.layout.planes == 1;
         const auto pixelAt = [&](int32_t x, int32_t y) {
             const MIPPlanes at = planesAt(poster, x, y);
@@ -27,7 +28,7 @@ TEST(Poster, ShowsLightPixelsInFourColours) {
 TEST(Poster, NeedsTheWholePhoto) {
     const PaddedBitmap photo(kColorRgb24, 8, 6);
     MIPHandle handle = nullptr;
-    ASSERT_EQ(create(sample(0x6600, MIPPosterParam{9, 0}), kColorRgb24, {8, 6}, &handle), kOk);
+    ASSERT_EQ(create(sample(kEffectFourColorPoster, MIPPosterParam{9, 0}), kColorRgb24, {8, 6}, &handle), kOk);
     const MIPPlanes planes = planesAt(photo, 0, 0);
     for (const effects::Rect part : {effects::Rect{0, 0, 8, 5}, {0, 0, 7, 6}, {1, 0, 8, 6}, {0, 1, 8, 6}}) {
         effects::Rect given = part;

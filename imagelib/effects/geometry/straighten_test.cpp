@@ -7,7 +7,7 @@ TEST(Straighten, TurnsAndEnlarges) {
     const PaddedBitmap source = smoothPicture(kColorRgb24, kWidth, kHeight);
     // Beyond a quarter turn the photo is mirrored, too: half a turn leaves left and right alone.
     for (const int32_t degrees : {5, -5, 45, 90, -90, 91, 180, -250}) {
-        const PaddedBitmap result = changedBy(sample(0x4400, MIPStraightenParam{degrees, 1}), source);
+        const PaddedBitmap result = changedBy(sample(kEffectStraighten, MIPStraightenParam{degrees, 1}), source);
         const double angle = degrees * M_PI / 180, cosine = std::cos(angle), sine = std::sin(angle);
         const double zoom = std::abs(cosine) + 4 / 3.0 * std::abs(sine);
         long worst = 0;
@@ -29,14 +29,14 @@ TEST(Straighten, FastLoopGivesTheBytesOfThePlainOne) {
     for (const uint32_t color : {kColorBgr24, kColorGray8})
         for (const int32_t degrees : {-3, 80, 200}) {
             const PaddedBitmap source(color, 300, 47);
-            const SampleRecord record = sample(0x4400, MIPStraightenParam{degrees, 1});
+            const SampleRecord record = sample(kEffectStraighten, MIPStraightenParam{degrees, 1});
             EXPECT_TRUE(changedBy(record, source) == changedBy(record, source, true)) << color << ", " << degrees;
         }
 }
 
 TEST(Straighten, MixesTheChromaOfPlanes) {
     const PaddedBitmap source(kColorYuvPlanar11, 61, 47), luma(kColorGray8, 61, 47);
-    const SampleRecord record = sample(0x4400, MIPStraightenParam{20, 1});
+    const SampleRecord record = sample(kEffectStraighten, MIPStraightenParam{20, 1});
     const PaddedBitmap result = changedBy(record, source);
     for (int p = 0; p < 3; ++p) {
         for (int32_t y = 0; y < 47; ++y)

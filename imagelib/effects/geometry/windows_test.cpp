@@ -24,9 +24,9 @@ struct Handle {
 
 TEST(MovedPixels, WithoutStrengthThePhotoStays) {
     const SampleRecord records[] = {
-        sample(0x2500, MIPWarpingParam{0, 0}),    sample(0x2500, MIPWarpingParam{1, -3}),
-        sample(0x4400, MIPStraightenParam{0, 0}), sample(0x4400, MIPStraightenParam{0, 1}),
-        sample(0x5A00, MIPFisheyeParam{0}),       sample(0x6500, MIPMagnifierParam{0, 0, 0}),
+        sample(kEffectWarping, MIPWarpingParam{0, 0}),       sample(kEffectWarping, MIPWarpingParam{1, -3}),
+        sample(kEffectStraighten, MIPStraightenParam{0, 0}), sample(kEffectStraighten, MIPStraightenParam{0, 1}),
+        sample(kEffectFisheye, MIPFisheyeParam{0}),          sample(kEffectMagnifier, MIPMagnifierParam{0, 0, 0}),
     };
     for (const SampleRecord& record : records)
         for (const uint32_t color : {kColorRgb24, kColorNv21, kColorYuvPlanar22})
@@ -38,8 +38,9 @@ TEST(MovedPixels, WithoutStrengthThePhotoStays) {
 }
 
 TEST(MovedPixels, TakeTheirAlphaAlong) {
-    const SampleRecord records[] = {sample(0x2500, MIPWarpingParam{1, 100}), sample(0x4400, MIPStraightenParam{30, 0}),
-                                    sample(0x4400, MIPStraightenParam{30, 1})};
+    const SampleRecord records[] = {sample(kEffectWarping, MIPWarpingParam{1, 100}),
+                                    sample(kEffectStraighten, MIPStraightenParam{30, 0}),
+                                    sample(kEffectStraighten, MIPStraightenParam{30, 1})};
     for (const SampleRecord& record : records) {
         const PaddedBitmap source(kColorRgba32, 61, 47);
         const auto pixelOf = [](const PaddedBitmap& picture, int i) {
@@ -57,12 +58,12 @@ TEST(MovedPixels, AskForTheseMargins) {
         SampleRecord record;
         int32_t width, height, margin;
     } cases[] = {
-        {sample(0x5A00, MIPFisheyeParam{100}), 640, 480, 160},
-        {sample(0x4400, MIPStraightenParam{0, 0}), 480, 480, 1},
-        {sample(0x6500, MIPMagnifierParam{5, 5, 70}), 640, 480, 70},
-        {sample(0x2500, MIPWarpingParam{0, 0}), 640, 480, 1},
-        {sample(0x5900, MIPKaleidoscopeParam{0, 20, 0, 320, 240}), 640, 480, 480},
-        {sample(0x2500, MIPWarpingParam{1, 100}), 3000, 4000, 653},
+        {sample(kEffectFisheye, MIPFisheyeParam{100}), 640, 480, 160},
+        {sample(kEffectStraighten, MIPStraightenParam{0, 0}), 480, 480, 1},
+        {sample(kEffectMagnifier, MIPMagnifierParam{5, 5, 70}), 640, 480, 70},
+        {sample(kEffectWarping, MIPWarpingParam{0, 0}), 640, 480, 1},
+        {sample(kEffectKaleidoscope, MIPKaleidoscopeParam{0, 20, 0, 320, 240}), 640, 480, 480},
+        {sample(kEffectWarping, MIPWarpingParam{1, 100}), 3000, 4000, 653},
     };
     for (const auto& c : cases) {
         const MBITMAP bitmap = {kColorRgb24, c.width, c.height, {}, {}};
@@ -75,17 +76,17 @@ TEST(MovedPixels, WindowsHoldAllThatIsRead) {
         SampleRecord record;
         int32_t width, height;
     } cases[] = {
-        {sample(0x2500, MIPWarpingParam{0, 100}), 600, 800},
-        {sample(0x2500, MIPWarpingParam{1, 100}), 600, 800},
-        {sample(0x5A00, MIPFisheyeParam{150}), 24, 24},
-        {sample(0x5A00, MIPFisheyeParam{150}), 300, 200},
-        {sample(0x6500, MIPMagnifierParam{90, 99, 50}), 200, 200},
-        {sample(0x4400, MIPStraightenParam{10, 1}), 300, 400},
-        {sample(0x4400, MIPStraightenParam{80, 0}), 300, 400},
-        {sample(0x4400, MIPStraightenParam{80, 1}), 61, 47},
-        {sample(0x4400, MIPStraightenParam{135, 1}), 400, 300},
-        {sample(0x4200, MIPMosaicParam{7}), 61, 147},
-        {sample(0x7B00, MIPMosaicParam{9}), 61, 147},
+        {sample(kEffectWarping, MIPWarpingParam{0, 100}), 600, 800},
+        {sample(kEffectWarping, MIPWarpingParam{1, 100}), 600, 800},
+        {sample(kEffectFisheye, MIPFisheyeParam{150}), 24, 24},
+        {sample(kEffectFisheye, MIPFisheyeParam{150}), 300, 200},
+        {sample(kEffectMagnifier, MIPMagnifierParam{90, 99, 50}), 200, 200},
+        {sample(kEffectStraighten, MIPStraightenParam{10, 1}), 300, 400},
+        {sample(kEffectStraighten, MIPStraightenParam{80, 0}), 300, 400},
+        {sample(kEffectStraighten, MIPStraightenParam{80, 1}), 61, 47},
+        {sample(kEffectStraighten, MIPStraightenParam{135, 1}), 400, 300},
+        {sample(kEffectMosaic, MIPMosaicParam{7}), 61, 147},
+        {sample(kEffectBlockMosaic, MIPMosaicParam{9}), 61, 147},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << c.record.effect << std::dec << ", " << c.width);

@@ -9,7 +9,7 @@ TEST(Blur, IsTheMeanOfTheSquare) {
             for (const int32_t reach : kBoxReaches) {
                 SCOPED_TRACE(testing::Message() << std::hex << color << std::dec << ", radius " << reach);
                 const PaddedBitmap source(color, size.width, size.height);
-                const PaddedBitmap result = changedBy(sample(0x1B00, MIPBlurParam{reach}), source);
+                const PaddedBitmap result = changedBy(sample(kEffectBlur, MIPBlurParam{reach}), source);
                 const int planes = source.layout.planes == 1 ? 1 : 3;
                 for (int p = 0; p < planes; ++p)
                     for (int k = 0; k < (color == kColorRgb24 || color == kColorBgra32 ? 3 : 1); ++k)
@@ -36,7 +36,7 @@ TEST(Blur, KeepsBrightness) {
     const auto blurred = [](int32_t radius) {
         PaddedBitmap flat(kColorRgb24, 9, 7);
         flat.fill(0, 200);
-        return planesAt(changedBy(sample(0x1B00, MIPBlurParam{radius}), flat), 4, 3).plane[0][1];
+        return planesAt(changedBy(sample(kEffectBlur, MIPBlurParam{radius}), flat), 4, 3).plane[0][1];
     };
     for (int32_t radius = -1; radius <= 25; ++radius) EXPECT_NEAR(blurred(radius), 200, 4) << radius;
     for (const int32_t radius : {26, 92, 205, 1024, 1447, 1448, 2052, 32767, INT32_MAX})
@@ -46,7 +46,7 @@ TEST(Blur, KeepsBrightness) {
 TEST(Blur, SmallSquaresLoseALittle) {
     PaddedBitmap white(kColorRgb24, 5, 5);
     white.fill(0, 255);
-    EXPECT_EQ(planesAt(changedBy(sample(0x1B00, MIPBlurParam{1}), white), 2, 2).plane[0][0], 254);
+    EXPECT_EQ(planesAt(changedBy(sample(kEffectBlur, MIPBlurParam{1}), white), 2, 2).plane[0][0], 254);
 }
 
 TEST(Blur, LargestSquaresAreRight) {
@@ -54,7 +54,7 @@ TEST(Blur, LargestSquaresAreRight) {
     source.fill(0, 0);
     *planesAt(source, 0, 0).plane[0] = 255;
     // 255 for about a quarter of the square: all that lies above and to the left.
-    const PaddedBitmap result = changedBy(sample(0x1B00, MIPBlurParam{32767}), source);
+    const PaddedBitmap result = changedBy(sample(kEffectBlur, MIPBlurParam{32767}), source);
     EXPECT_EQ(*planesAt(result, 0, 0).plane[0], 64);
     EXPECT_EQ(*planesAt(result, 2, 1).plane[0], 64);
 }
@@ -62,7 +62,7 @@ TEST(Blur, LargestSquaresAreRight) {
 TEST(Focus, BlursSidewaysByTheDistance) {
     constexpr Size kSize = {60, 3};
     const PaddedBitmap source(kColorRgb24, kSize.width, kSize.height);
-    const PaddedBitmap result = changedBy(sample(0x3100, MIPFocusParam{20, 10, 1}), source);
+    const PaddedBitmap result = changedBy(sample(kEffectFocus, MIPFocusParam{20, 10, 1}), source);
     for (int32_t x = 0; x < kSize.width; ++x) {
         // 20 less a part that is cut to whole pixels.
         const int32_t distance = std::abs(x - 10), reach = distance > 19   ? 4

@@ -61,12 +61,12 @@ TEST(Cartoon, InksLumaThatIsDarkerThanAround) {
             return Pixel{{luma > 55 && isBright(source, x, y, reach) ? luma : toByte(2 * (luma - black))}};
         };
     };
-    compare(0x3500, {kColorNv21, kColorYuvPlanar22, kColorYuvPlanar21}, drawn(127));
-    compare(0x3500, {kColorGray8, kColorYuvPlanar11}, drawn(117));
+    compare(kEffectCartoon, {kColorNv21, kColorYuvPlanar22, kColorYuvPlanar21}, drawn(127));
+    compare(kEffectCartoon, {kColorGray8, kColorYuvPlanar11}, drawn(117));
 }
 
 TEST(Cartoon, InksColours) {
-    compare(0x3500, {kColorRgba32}, [](const PaddedBitmap& source, int32_t x, int32_t y, int32_t reach) {
+    compare(kEffectCartoon, {kColorRgba32}, [](const PaddedBitmap& source, int32_t x, int32_t y, int32_t reach) {
         const Around around(source, x, y, reach);
         const auto weigh = [](const int64_t(&c)[3]) { return (9798 * c[0] + 19235 * c[1] + 3735 * c[2]) >> 15; };
         const int64_t luma = weigh(around.pixel), area = (2 * reach + 1) * (2 * reach + 1);
@@ -80,10 +80,10 @@ TEST(Cartoon, InksColours) {
 }
 
 TEST(Ink, IsBlackOrWhite) {
-    compare(0x2C00, {kColorNv21, kColorGray8}, [](const PaddedBitmap& source, int32_t x, int32_t y, int32_t reach) {
+    compare(kEffectInk, {kColorNv21, kColorGray8}, [](const PaddedBitmap& source, int32_t x, int32_t y, int32_t reach) {
         return Pixel{{lumaAt(source, x, y) > 55 && isBright(source, x, y, reach) ? 255 : 0}};
     });
-    compare(0x2C00, {kColorRgb24}, [](const PaddedBitmap& source, int32_t x, int32_t y, int32_t reach) {
+    compare(kEffectInk, {kColorRgb24}, [](const PaddedBitmap& source, int32_t x, int32_t y, int32_t reach) {
         const Around around(source, x, y, reach);
         const auto weigh = [](const int64_t(&c)[3]) {
             return static_cast<int32_t>(0.299f * static_cast<float>(c[0]) + 0.587f * static_cast<float>(c[1]) +
@@ -96,7 +96,7 @@ TEST(Ink, IsBlackOrWhite) {
 }
 
 TEST(NewCartoon, FlattensBrightPairs) {
-    compare(0x7A00, {kColorNv21, kColorYuvPlanar22, kColorYuvPlanar21},
+    compare(kEffectNewCartoon, {kColorNv21, kColorYuvPlanar22, kColorYuvPlanar21},
             [](const PaddedBitmap& source, int32_t x, int32_t y, int32_t reach) {
                 constexpr int kShape[5][5] = {
                     {0, 1, 1, 1, 1}, {0, 1, 1, 1, 0}, {0, 0, 1, 1, 0}, {0, 1, 1, 1, 0}, {1, 1, 1, 1, 0}};
@@ -115,7 +115,7 @@ TEST(NewCartoon, FlattensBrightPairs) {
 TEST(NewCartoon, KnowsEightLevels) {
     PaddedBitmap flat(kColorYuvPlanar22, 9, 9);
     flat.fill(0, 200);
-    EXPECT_EQ(*planesAt(changedBy(sample(0x7A00, MIPCartoonParam{2, 4}), flat), 4, 4).plane[0], 187);
+    EXPECT_EQ(*planesAt(changedBy(sample(kEffectNewCartoon, MIPCartoonParam{2, 4}), flat), 4, 4).plane[0], 187);
 }
 
 // Chroma lies between the luma bytes and stays. No host can ask for the new cartoon on this layout.
@@ -126,10 +126,10 @@ TEST(Cartoon, DrawsPackedYuv) {
     for (size_t i = 0; i < packed.size(); ++i)
         packed[i] =
             i % 2 ? *planesAt(luma, i / 2 % kSize.width, i / 2 / kSize.width).plane[0] : static_cast<uint8_t>(i);
-    for (const uint32_t id : {0x3500, 0x7A00}) {
+    for (const uint32_t id : {kEffectCartoon, kEffectNewCartoon}) {
         const SampleRecord record = sample(id, MIPCartoonParam{3, 0});
         MIPHandle handle = nullptr;
-        ASSERT_EQ(create({0x3500, record.bytes}, kColorYuv422Code4, kSize, &handle), kOk);
+        ASSERT_EQ(create({kEffectCartoon, record.bytes}, kColorYuv422Code4, kSize, &handle), kOk);
         handle->first.stage.effect = findEffect(allEffects(), id);
         const MIPPlanes from = {{packed.data()}, {2 * kSize.width}}, to = {{drawn.data()}, {2 * kSize.width}};
         EXPECT_EQ(MIPProcess(handle, &to, &from, nullptr), kOk);

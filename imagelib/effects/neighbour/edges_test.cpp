@@ -4,11 +4,11 @@ TEST(Edges, SpecksGoAndEdgesStay) {
     const Grays speck = {{80, 80, 80, 80}, {80, 120, 80, 80}, {80, 80, 80, 80}},
                 edge = {{0, 0, 0, 90}, {0, 0, 90, 90}, {0, 90, 90, 90}};
     for (const uint32_t color : {kColorGray8, kColorBgr24, kColorRgba32}) {
-        const Grays clean = changedBy({0x1C00}, speck, color);
+        const Grays clean = changedBy({kEffectDespeckle}, speck, color);
         EXPECT_EQ(clean[1][1], 80);
         EXPECT_EQ(clean[0][0], 85) << "the mean of its neighbours, with the speck";
         EXPECT_EQ(clean[1][3], 80);
-        EXPECT_EQ(changedBy({0x1C00}, edge, color)[1], edge[1]);
+        EXPECT_EQ(changedBy({kEffectDespeckle}, edge, color)[1], edge[1]);
     }
 }
 
@@ -33,6 +33,6 @@ TEST(Edges, AreDrawnByTheirStrength) {
     };
     for (const auto& c : cases) {
         const Grays photo(4, {200, 200, 200 - c.step, 200 - c.step});
-        EXPECT_EQ(changedBy(sample(0x1E00, c.param), photo, c.color)[1][1], c.expected) << c.why;
+        EXPECT_EQ(changedBy(sample(kEffectEdgeSketch, c.param), photo, c.color)[1][1], c.expected) << c.why;
     }
 }

@@ -14,7 +14,7 @@ Grays slope(int32_t width, int32_t height) {
 
 TEST(Emboss, ComparesWithThePixelBelowAndRight) {
     for (const uint32_t color : {kColorGray8, kColorNv21, kColorYuvPlanar11, kColorRgba32}) {
-        const Grays relief = changedBy(sample(0x1D00, MIPEmbossParam{2, 1}), slope(6, 5), color);
+        const Grays relief = changedBy(sample(kEffectEmboss, MIPEmbossParam{2, 1}), slope(6, 5), color);
         EXPECT_NEAR(relief[1][1], 128 - 22, 1);
         EXPECT_NEAR(relief[1][4], 128 - 12, 1) << "the last column goes on";
         EXPECT_NEAR(relief[4][5], 128, 1);
@@ -24,13 +24,13 @@ TEST(Emboss, ComparesWithThePixelBelowAndRight) {
 TEST(Emboss, ColoursMoveWithTheirLight) {
     // The luma of this one is 124.
     const PaddedBitmap relief =
-        changedBy(sample(0x1D00, MIPEmbossParam{1, 0}), flatPicture(kColorBgra32, {50, 100, 200}));
+        changedBy(sample(kEffectEmboss, MIPEmbossParam{1, 0}), flatPicture(kColorBgra32, {50, 100, 200}));
     EXPECT_EQ(colorAt(relief, 1, 1), (Color{54, 104, 204}));
 }
 
 TEST(NewEmboss, GivesFlatPicturesItsMiddleTone) {
     // 128 is 91 on the first curve, and that is 112, 126 and 82 on the others.
-    const SampleRecord record = sample(0x6D00, MIPNewEmbossParam{2});
+    const SampleRecord record = sample(kEffectNewEmboss, MIPNewEmbossParam{2});
     EXPECT_EQ(colorAt(changedBy(record, flatPicture(kColorRgb24, {9, 9, 9})), 2, 2), (Color{112, 126, 82}));
     const PaddedBitmap relief = changedBy(record, flatPicture(kColorNv21, {9, 9, 9}));
     const MIPPlanes pixel = planesAt(relief, 2, 2);
@@ -41,11 +41,11 @@ TEST(NewEmboss, RepeatsItsLastWholeDiagonals) {
     Grays photo = slope(12, 9);
     photo[2][3] = photo[4][7] = photo[5][8] = 255;
     for (const uint32_t color : {kColorRgb24, kColorNv21, kColorYuvPlanar22}) {
-        const Grays relief = changedBy(sample(0x6D00, MIPNewEmbossParam{4}), photo, color);
+        const Grays relief = changedBy(sample(kEffectNewEmboss, MIPNewEmbossParam{4}), photo, color);
         EXPECT_NE(relief[4], relief[3]);
         for (size_t y = 5; y < 9; ++y) EXPECT_EQ(relief[y], relief[4]);
         for (const auto& row : relief)
             for (size_t x = 8; x < 12; ++x) EXPECT_EQ(row[x], row[7]);
-        EXPECT_EQ(changedBy(sample(0x6D00, MIPNewEmbossParam{9}), photo, color), photo) << "no diagonal fits";
+        EXPECT_EQ(changedBy(sample(kEffectNewEmboss, MIPNewEmbossParam{9}), photo, color), photo) << "no diagonal fits";
     }
 }

@@ -3,15 +3,15 @@
 #include "imagelib/effects/neighbour/test_grays.h"
 
 TEST(HighlightGlow, LightensSoftenedLights) {
-    EXPECT_EQ(changedBy({0x5300}, Grays{{192, 192}}, kColorRgb24), (Grays{{255, 255}}));
-    EXPECT_EQ(changedBy({0x5300}, Grays{{129, 129}}, kColorRgb24), (Grays{{142, 142}}));
-    EXPECT_EQ(changedBy({0x5300}, Grays{{128}}, kColorRgb24), Grays{{128}});
-    EXPECT_EQ(changedBy({0x5300}, Grays{{192}}, kColorRgba32), Grays{{192}}) << "24 bits only";
+    EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{192, 192}}, kColorRgb24), (Grays{{255, 255}}));
+    EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{129, 129}}, kColorRgb24), (Grays{{142, 142}}));
+    EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{128}}, kColorRgb24), Grays{{128}});
+    EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{192}}, kColorRgba32), Grays{{192}}) << "24 bits only";
 }
 
 TEST(HighlightGlow, KeepsColours) {
     const auto glowing = [](const Color& color) {
-        return colorAt(changedBy({0x5300}, flatPicture(kColorBgr24, color)), 1, 1);
+        return colorAt(changedBy({kEffectHighlightGlow}, flatPicture(kColorBgr24, color)), 1, 1);
     };
     // Truncated on the way to luma and back.
     EXPECT_EQ(glowing({50, 100, 200}), (Color{48, 100, 199}));
@@ -33,5 +33,5 @@ TEST(HighlightGlow, ShowsNoSeams) {
             const int32_t soft = (above + below + 2 * own + left + right) / 6;
             expected[y][x] = soft > 128 ? std::min(soft + 13 * static_cast<int32_t>(std::sqrt(soft - 128)), 255) : own;
         }
-    EXPECT_EQ(changedBy({0x5300}, photo, kColorRgb24), expected);
+    EXPECT_EQ(changedBy({kEffectHighlightGlow}, photo, kColorRgb24), expected);
 }

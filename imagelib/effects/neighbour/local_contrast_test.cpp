@@ -33,7 +33,7 @@ void compare(uint32_t effect, std::initializer_list<uint32_t> colors, const Reco
 }  // namespace
 
 TEST(PencilSketch, DividesByTheMeanAround) {
-    compare(0x6B00, {kColorRgb24, kColorBgr24, kColorYuvPlanar22, kColorNv21}, MIPPencilSketchParam{},
+    compare(kEffectPencilSketch, {kColorRgb24, kColorBgr24, kColorYuvPlanar22, kColorNv21}, MIPPencilSketchParam{},
             [](const PaddedBitmap& source, int32_t x, int32_t y, int, int32_t reach) {
                 const auto luma = [&](int32_t column, int32_t row) { return lumaAt(source, column, row); };
                 const int32_t white = 261120 / std::max(meanAround(source, x, y, reach, luma), 1);
@@ -44,7 +44,7 @@ TEST(PencilSketch, DividesByTheMeanAround) {
 TEST(Definition, BringsOutDetails) {
     constexpr int32_t kWeight = 70 * 256 / 100;
     const auto curve = [](int32_t value) { return std::min(static_cast<int32_t>(value * (255.0 / 225) + 0.5), 255); };
-    compare(0x7400, {kColorRgb24, kColorBgra32}, MIPDefinitionParam{0, 30, 70},
+    compare(kEffectDefinition, {kColorRgb24, kColorBgra32}, MIPDefinitionParam{0, 30, 70},
             [&](const PaddedBitmap& source, int32_t x, int32_t y, int k, int32_t reach) {
                 const auto luma = [&](int32_t column, int32_t row) { return lumaAt(source, column, row); };
                 const int32_t mean = curve(meanAround(source, x, y, reach, luma));
@@ -55,7 +55,7 @@ TEST(Definition, BringsOutDetails) {
 }
 
 TEST(Definition, SoftensDetails) {
-    compare(0x7400, {kColorRgb24, kColorBgra32}, MIPDefinitionParam{0, 30, -100},
+    compare(kEffectDefinition, {kColorRgb24, kColorBgra32}, MIPDefinitionParam{0, 30, -100},
             [&](const PaddedBitmap& source, int32_t x, int32_t y, int k, int32_t reach) {
                 const auto value = [&](int32_t column, int32_t row) -> int32_t {
                     return planesAt(source, column, row).plane[0][k];
@@ -65,7 +65,7 @@ TEST(Definition, SoftensDetails) {
 }
 
 TEST(LocalContrast, GivesThesePixels) {
-    const SampleRecord pencil = sample(0x6B00, MIPPencilSketchParam{1});
+    const SampleRecord pencil = sample(kEffectPencilSketch, MIPPencilSketchParam{1});
     const struct {
         const char* why;
         SampleRecord record;
@@ -74,8 +74,8 @@ TEST(LocalContrast, GivesThesePixels) {
         {"white paper", pencil, 255, 255, 255},
         {"black on black", pencil, 0, 0, 254},
         {"black among 144, a mean of 128", pencil, 144, 0, 1},
-        {"flat grey is defined by one less", sample(0x7400, MIPDefinitionParam{1, 0, 100}), 128, 128, 127},
-        {"no strength", sample(0x7400, MIPDefinitionParam{1, 50, 0}), 10, 128, 128},
+        {"flat grey is defined by one less", sample(kEffectDefinition, MIPDefinitionParam{1, 0, 100}), 128, 128, 127},
+        {"no strength", sample(kEffectDefinition, MIPDefinitionParam{1, 50, 0}), 10, 128, 128},
     };
     for (const auto& c : cases) {
         PaddedBitmap source(kColorRgb24, 5, 5);
@@ -86,6 +86,6 @@ TEST(LocalContrast, GivesThesePixels) {
 }
 
 TEST(LocalContrast, RefusesNegativeRadii) {
-    EXPECT_EQ(answerTo(sample(0x6B00, MIPPencilSketchParam{-1})), kBadArgument);
-    EXPECT_EQ(answerTo(sample(0x7400, MIPDefinitionParam{-1, 0, 0})), kBadArgument);
+    EXPECT_EQ(answerTo(sample(kEffectPencilSketch, MIPPencilSketchParam{-1})), kBadArgument);
+    EXPECT_EQ(answerTo(sample(kEffectDefinition, MIPDefinitionParam{-1, 0, 0})), kBadArgument);
 }

@@ -83,7 +83,7 @@ TEST(Miniature, BlursAroundItsCentre) {
                                                         << ", method " << method << ", radius " << reach);
                         const MIPMiniatureParam param = around(shape, method, reach, size);
                         const PaddedBitmap source(color, size.width, size.height);
-                        const PaddedBitmap result = changedBy(sample(0x5C00, param), source);
+                        const PaddedBitmap result = changedBy(sample(kEffectMiniature, param), source);
                         const Expected expected(source, param);
                         for (int32_t y = 0; y < size.height; ++y)
                             for (int32_t x = 0; x < size.width; ++x)
@@ -105,7 +105,7 @@ TEST(Miniature, StrengthensColours) {
             return bent + ((1019 * (bent - 128)) >> 10);
         };
         const PaddedBitmap source(kColorRgb24, kSize.width, kSize.height);
-        const PaddedBitmap result = changedBy(sample(0x5C00, param), source);
+        const PaddedBitmap result = changedBy(sample(kEffectMiniature, param), source);
         const Expected expected(source, param);
         for (int32_t y = 0; y < kSize.height; ++y)
             for (int32_t x = 0; x < kSize.width; ++x) {
@@ -130,7 +130,7 @@ TEST(Miniature, ChromaFollowsTheColours) {
                 }
             MIPMiniatureParam param = around(0, method, 20, {24, 18});
             param.contrast = 50;
-            const PaddedBitmap result = changedBy(sample(0x5C00, param), source);
+            const PaddedBitmap result = changedBy(sample(kEffectMiniature, param), source);
             // (150, 113, 70) becomes (171, 98, 12).
             for (const int32_t y : {0, 6, 17}) {
                 EXPECT_NEAR(*planesAt(result, 9, y).plane[1], 72, 2);
@@ -155,7 +155,7 @@ TEST(Miniature, GivesTheseMeans) {
         for (int32_t y = 0; y < 21; ++y) *planesAt(source, 10, y).plane[0] = c.line;
         // The sharp disc lies outside.
         const MIPMiniatureParam param = {0, 1, c.method, 0, 0, 0, 0, c.radius, -9, -9};
-        EXPECT_EQ(*planesAt(changedBy(sample(0x5C00, param), source), 10, 10).plane[0], c.after) << c.why;
+        EXPECT_EQ(*planesAt(changedBy(sample(kEffectMiniature, param), source), 10, 10).plane[0], c.after) << c.why;
     }
 }
 
@@ -165,7 +165,8 @@ TEST(Miniature, TurnsTheBand) {
     MIPMiniatureParam param = {0, 0, 0, 0, 0, 10, 0, 3, 20, 20};
     const auto isSharp = [&](int32_t angle, int32_t x, int32_t y) {
         param.angle = angle;
-        return *planesAt(changedBy(sample(0x5C00, param), source), x, y).plane[0] == *planesAt(source, x, y).plane[0];
+        return *planesAt(changedBy(sample(kEffectMiniature, param), source), x, y).plane[0] ==
+               *planesAt(source, x, y).plane[0];
     };
     EXPECT_TRUE(isSharp(0, 3, 11) && isSharp(0, 3, 29));
     EXPECT_FALSE(isSharp(0, 3, 10) || isSharp(0, 3, 30));
@@ -189,5 +190,5 @@ TEST(Miniature, RefusesWhatItCannotDraw) {
         {"large radius, weighted", {0, 0, 1, 0, 0, 1, 1, 125, 0, 0}, kBadArgument},
         {"contrast", {0, 0, 0, -1, 0, 1, 1, 1, 0, 0}, kUnsupported},
     };
-    for (const auto& c : cases) EXPECT_EQ(answerTo(sample(0x5C00, c.param)), c.expected) << c.why;
+    for (const auto& c : cases) EXPECT_EQ(answerTo(sample(kEffectMiniature, c.param)), c.expected) << c.why;
 }

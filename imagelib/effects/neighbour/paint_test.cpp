@@ -13,19 +13,20 @@ TEST(OilPaint, TakesTheMostFrequentBrightness) {
     };
     for (const auto& c : cases)
         for (const uint32_t color : {kColorRgb24, kColorBgr24, kColorBgra32})
-            EXPECT_EQ(changedBy(sample(0x2200, MIPOilPaintParam{c.brush}), c.photo, color), c.expected) << c.why;
+            EXPECT_EQ(changedBy(sample(kEffectOilPaint, MIPOilPaintParam{c.brush}), c.photo, color), c.expected)
+                << c.why;
 }
 
 TEST(Watercolour, PaintsEdgesDark) {
     const Grays photo = {{10, 10, 10, 10}, {10, 10, 10, 40}, {10, 10, 10, 10}, {10, 250, 10, 10}};
     const Grays expected = {{235, 235, 235, 235}, {235, 235, 235, 205}, {235, 235, 235, 235}, {235, 0, 235, 235}};
     for (const uint32_t color : {kColorGray8, kColorNv21, kColorYuvPlanar21, kColorRgb24})
-        EXPECT_EQ(changedBy({0x3F00}, photo, color), expected) << std::hex << color;
+        EXPECT_EQ(changedBy({kEffectWatercolor}, photo, color), expected) << std::hex << color;
 }
 
 TEST(Watercolour, KeepsColours) {
     for (const uint32_t color : {kColorBgr24, kColorBgra32}) {
-        const PaddedBitmap painted = changedBy({0x3F00}, flatPicture(color, {50, 100, 200}));
+        const PaddedBitmap painted = changedBy({kEffectWatercolor}, flatPicture(color, {50, 100, 200}));
         // U is -37 and V is 66, on a light of 235.
         for (int32_t x = 0; x < 3; ++x) EXPECT_EQ(colorAt(painted, x, 1), (Color{159, 211, 255}));
     }

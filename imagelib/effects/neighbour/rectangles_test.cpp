@@ -5,7 +5,8 @@ using namespace effects;
 // A part of the picture comes out as it does in the whole, as far as the window lets it. Effects that take the part's
 // first column for the picture's edge are not here.
 TEST(Neighbours, RectanglesEqualTheWhole) {
-    constexpr uint32_t kEffects[] = {0x1B00, 0x2C00, 0x3100, 0x3500, 0x5C00, 0x6B00, 0x7400};
+    constexpr uint32_t kEffects[] = {kEffectBlur,      kEffectInk,          kEffectFocus,     kEffectCartoon,
+                                     kEffectMiniature, kEffectPencilSketch, kEffectDefinition};
     constexpr Size kSize = {150, 170};
     int compared = 0;
     for (const SampleRecord& record : neighbourSamples(kSize))

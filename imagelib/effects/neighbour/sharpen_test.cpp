@@ -21,13 +21,13 @@ TEST(Sharpen, MovesSamplesAwayFromTheirMean) {
             PaddedBitmap source(color, 5, 3);
             source.fill(0, c.around);
             *planesAt(source, 2, 1).plane[0] = c.before;
-            const PaddedBitmap result = changedBy(sample(0x1A00, MIPSharpenParam{c.strength}), source);
+            const PaddedBitmap result = changedBy(sample(kEffectSharpen, MIPSharpenParam{c.strength}), source);
             EXPECT_EQ(*planesAt(result, 2, 1).plane[0], c.after) << c.why << ", colour " << std::hex << color;
         }
 }
 
 TEST(Sharpen, FastLoopGivesTheBytesOfThePlainOne) {
-    const SampleRecord record = sample(0x1A00, MIPSharpenParam{70});
+    const SampleRecord record = sample(kEffectSharpen, MIPSharpenParam{70});
     for (const uint32_t color : {kColorBgr24, kColorBgra32, kColorAbgr32, kColorGray8})
         for (const int32_t width : {1, 2, 3, 340, 341, 1021}) {
             const PaddedBitmap source(color, width, 5);
@@ -53,7 +53,7 @@ TEST(Sharpen, ChangesOnlyStrongEdgesOf565) {
         };
         for (int i = 0; i < 15; ++i) std::memcpy(at(source, i % 5, i / 5), i == 7 ? &c.before : &kAround, 2);
         uint16_t after;
-        std::memcpy(&after, at(changedBy(sample(0x1A00, MIPSharpenParam{100}), source), 2, 1), 2);
+        std::memcpy(&after, at(changedBy(sample(kEffectSharpen, MIPSharpenParam{100}), source), 2, 1), 2);
         EXPECT_EQ(after, c.after) << c.why;
     }
 }

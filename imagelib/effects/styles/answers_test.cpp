@@ -3,20 +3,20 @@
 TEST(Styles, TakeTheirLayouts) {
     using enum Answers::Layouts;
     constexpr Answers kCases[] = {
-        {0x5E00, k24 | k420 | kNv21, false, false, false, false},
-        {0x5F00, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
-        {0x6000, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
-        {0x6400, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
-        {0x6100, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
-        {0x6200, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
-        {0x6300, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
-        {0x6A00, k24 | kNv21, false, false, false, false},
-        {0x5100, kAll, true, false, false, false},
-        {0x5B00, k24 | k565 | k420 | kJpeg420 | kNv21, false, false, false, false},
-        {0x6800, k24 | k420 | kNv21, false, false, false, false},
-        {0x6C00, k24 | k420 | kNv21, false, false, false, false},
-        {0x6900, k24 | k420 | kNv21, false, false, false, false},
-        {0x6E00, k24 | k32, false, false, false, false},
+        {kEffectNostalgic, k24 | k420 | kNv21, false, false, false, false},
+        {kEffectVintage, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
+        {kEffectDeepBlackAndWhite, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
+        {kEffectVintageBlackAndWhite, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
+        {kEffectColdBlue, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
+        {kEffectGothic, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
+        {kEffectPurple, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
+        {kEffectCurveBrightness, k24 | kNv21, false, false, false, false},
+        {kEffectToyCamera, kAll, true, false, false, false},
+        {kEffectInstantPhoto, k24 | k565 | k420 | kJpeg420 | kNv21, false, false, false, false},
+        {kEffectPop, k24 | k420 | kNv21, false, false, false, false},
+        {kEffectSunset, k24 | k420 | kNv21, false, false, false, false},
+        {kEffectSunny, k24 | k420 | kNv21, false, false, false, false},
+        {kEffectReversalFilm, k24 | k32, false, false, false, false},
     };
     expectAnswers(kCases);
 }

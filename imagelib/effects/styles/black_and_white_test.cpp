@@ -10,12 +10,16 @@ TEST(BlackAndWhite, ChangesPixels) {
         uint32_t color;
         Color from, to;
     } cases[] = {
-        {"deep black", sample(0x6000, plain), kColorRgb24, {0, 0, 0}, {3, 3, 3}},
-        {"deep, on luma alone", sample(0x6000, plain), kColorNv21, {0, 20, 200}, {3, 128, 128}},
-        {"dark before the curve", sample(0x6000, far), kColorRgb24, {255, 255, 255}, {3, 3, 3}},
-        {"vintage black", sample(0x6400, plain), kColorRgb24, {0, 0, 0}, {32, 32, 32}},
-        {"vintage black YUV", sample(0x6400, plain), kColorYuvPlanar22, {0, 128, 128}, {32, 128, 128}},
-        {"dark after the curve", sample(0x6400, far), kColorRgb24, {255, 255, 255}, {0, 0, 0}},
+        {"deep black", sample(kEffectDeepBlackAndWhite, plain), kColorRgb24, {0, 0, 0}, {3, 3, 3}},
+        {"deep, on luma alone", sample(kEffectDeepBlackAndWhite, plain), kColorNv21, {0, 20, 200}, {3, 128, 128}},
+        {"dark before the curve", sample(kEffectDeepBlackAndWhite, far), kColorRgb24, {255, 255, 255}, {3, 3, 3}},
+        {"vintage black", sample(kEffectVintageBlackAndWhite, plain), kColorRgb24, {0, 0, 0}, {32, 32, 32}},
+        {"vintage black YUV",
+         sample(kEffectVintageBlackAndWhite, plain),
+         kColorYuvPlanar22,
+         {0, 128, 128},
+         {32, 128, 128}},
+        {"dark after the curve", sample(kEffectVintageBlackAndWhite, far), kColorRgb24, {255, 255, 255}, {0, 0, 0}},
     };
     for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from, c.color), c.to) << c.why;
     // One goes by luma, the other by lightness.

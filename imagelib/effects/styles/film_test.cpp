@@ -4,30 +4,34 @@ using namespace effects;
 
 TEST(Film, ChangesPixels) {
     const auto film = [](uint32_t effect) { return sample(effect, MIPStyleParam{}); };
-    const auto brightness = [](int32_t amount) { return sample(0x6A00, MIPCurveBrightnessParam{amount}); };
+    const auto brightness = [](int32_t amount) {
+        return sample(kEffectCurveBrightness, MIPCurveBrightnessParam{amount});
+    };
     const struct {
         const char* why;
         SampleRecord record;
         Color from, to;
     } cases[] = {
-        {"vintage begins its pieces here", film(0x5F00), {80, 67, 0}, {56, 37, 19}},
-        {"and here", film(0x5F00), {192, 181, 255}, {213, 201, 203}},
+        {"vintage begins its pieces here", film(kEffectVintage), {80, 67, 0}, {56, 37, 19}},
+        {"and here", film(kEffectVintage), {192, 181, 255}, {213, 201, 203}},
         // Red and blue are 71, green is that of 155 -> 190 -> 173, and then all move away from 122.
-        {"gothic", film(0x6200), {90, 155, 90}, {49, 194, 49}},
-        {"cold blue keeps white", film(0x6100), {255, 255, 255}, {255, 255, 255}},
-        {"purple keeps black", film(0x6300), {0, 0, 0}, {0, 0, 0}},
-        {"nostalgic white", film(0x5E00), {255, 255, 255}, {254, 254, 254}},
+        {"gothic", film(kEffectGothic), {90, 155, 90}, {49, 194, 49}},
+        {"cold blue keeps white", film(kEffectColdBlue), {255, 255, 255}, {255, 255, 255}},
+        {"purple keeps black", film(kEffectPurple), {0, 0, 0}, {0, 0, 0}},
+        {"nostalgic white", film(kEffectNostalgic), {255, 255, 255}, {254, 254, 254}},
         {"neutral brightness", brightness(0), {1, 128, 255}, {1, 128, 255}},
         {"brighter", brightness(30), {41, 100, 255}, {101, 197, 247}},
         {"limited", brightness(999), {41, 100, 255}, {101, 197, 247}},
     };
     for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
     // Only the lightness counts.
-    EXPECT_EQ(changedBy({film(0x5E00)}, {255, 0, 0}), changedBy({film(0x5E00)}, {128, 127, 127}));
+    EXPECT_EQ(changedBy({film(kEffectNostalgic)}, {255, 0, 0}), changedBy({film(kEffectNostalgic)}, {128, 127, 127}));
 }
 
 TEST(Film, Vignettes) {
-    const auto vintage = [](int32_t y, int32_t radius) { return sample(0x5F00, MIPStyleParam{1, 0, y, 9, radius}); };
+    const auto vintage = [](int32_t y, int32_t radius) {
+        return sample(kEffectVintage, MIPStyleParam{1, 0, y, 9, radius});
+    };
     const Color color = {192, 181, 255}, black = {0, 0, 0};
     EXPECT_EQ(changedBy({vintage(0, 64)}, color), (Color{213, 201, 203})) << "the centre";
     // One radius away 496 of 512 parts remain.
@@ -36,5 +40,5 @@ TEST(Film, Vignettes) {
     EXPECT_EQ(changedBy({vintage(INT32_MIN, 1)}, color), black) << "farther";
     EXPECT_EQ(changedBy({vintage(-2, 0)}, color), black) << "no radius";
 
-    EXPECT_EQ(answerTo(sample(0x5F00, MIPStyleParam{2, 0, 0, 9, 9})), kBadArgument);
+    EXPECT_EQ(answerTo(sample(kEffectVintage, MIPStyleParam{2, 0, 0, 9, 9})), kBadArgument);
 }

@@ -18,8 +18,8 @@ Color changedAt(uint32_t effect, int32_t x, int32_t y, Color pixel) {
 }  // namespace
 
 TEST(Gradients, Pop) {
-    EXPECT_EQ(changedAt(0x6800, 0, 479, {0, 0, 0}), (Color{82, 0, 0})) << "the full colour";
-    EXPECT_EQ(changedAt(0x6800, 639, 0, {0, 0, 0}), (Color{0, 0, 0})) << "none of it";
+    EXPECT_EQ(changedAt(kEffectPop, 0, 479, {0, 0, 0}), (Color{82, 0, 0})) << "the full colour";
+    EXPECT_EQ(changedAt(kEffectPop, 639, 0, {0, 0, 0}), (Color{0, 0, 0})) << "none of it";
 }
 
 TEST(Gradients, Sunset) {
@@ -28,12 +28,12 @@ TEST(Gradients, Sunset) {
         uint8_t from, red, green;
     } cases[] = {{0, 0, 0}, {64, 155, 129}, {128, 207, 189}, {192, 234, 221}, {255, 254, 250}};
     for (const auto& c : cases) {
-        const Color changed = changedAt(0x6C00, 518, 300, {c.from, c.from, c.from});
+        const Color changed = changedAt(kEffectSunset, 518, 300, {c.from, c.from, c.from});
         EXPECT_EQ(changed[0], c.red);
         EXPECT_EQ(changed[1], c.green);
     }
     // The gradient is strongest where its last stretch begins: entry 337 of 511.
-    const Color strong = changedAt(0x6C00, 0, 268, {255, 255, 255});
+    const Color strong = changedAt(kEffectSunset, 0, 268, {255, 255, 255});
     EXPECT_EQ(strong[0], 251);
     EXPECT_EQ(strong[1], 223);
 }
@@ -56,7 +56,7 @@ TEST(Gradients, ChangeColours) {
 }
 
 TEST(Gradients, RefuseSizesWithoutRoom) {
-    for (const uint32_t effect : {0x6800, 0x6C00}) {
+    for (const uint32_t effect : {kEffectPop, kEffectSunset}) {
         MIPHandle handle = nullptr;
         EXPECT_EQ(create({effect}, kColorRgb24, {INT32_MAX, INT32_MAX}, &handle), kNoMemory);
     }

@@ -3,14 +3,14 @@
 using namespace effects;
 
 TEST(InstantPhoto, ChangesPixels) {
-    const auto photo = [](int32_t look) { return sample(0x5B00, MIPInstantPhotoParam{look, {}}); };
+    const auto photo = [](int32_t look) { return sample(kEffectInstantPhoto, MIPInstantPhotoParam{look, {}}); };
     const Color black = {0, 0, 0};
     EXPECT_EQ(changedBy({photo(kInstantGreen)}, black), (Color{59, 63, 50}));
     EXPECT_EQ(changedBy({photo(kInstantGolden)}, black)[0], 7);
     EXPECT_EQ(changedBy({photo(kInstantLilac)}, black)[2], 0);
     EXPECT_EQ(changedBy({photo(kInstantLilac)}, {32, 32, 32})[2], 0);
 
-    const SampleRecord far = sample(0x5B00, MIPInstantPhotoParam{kInstantGreen, {1, 0, -3000, 1, 1}});
+    const SampleRecord far = sample(kEffectInstantPhoto, MIPInstantPhotoParam{kInstantGreen, {1, 0, -3000, 1, 1}});
     EXPECT_EQ(changedBy({far}, {255, 255, 255}), black);
     EXPECT_EQ(changedBy({far}, {255, 128, 128}, kColorNv21), (Color{0, 128, 128}));
     EXPECT_EQ(answerTo(photo(4)), kBadArgument);
@@ -20,7 +20,7 @@ TEST(InstantPhoto, ChangesPixels) {
 // Of 5-6-5 bits, the low ones of red and green are the next field's high ones.
 TEST(InstantPhoto, SeesTheNextFieldsBits) {
     for (const int32_t look : {kInstantGreen, kInstantGolden}) {
-        const SampleRecord record = sample(0x5B00, MIPInstantPhotoParam{look, {}});
+        const SampleRecord record = sample(kEffectInstantPhoto, MIPInstantPhotoParam{look, {}});
         MIPHandle handle = nullptr;
         ASSERT_EQ(create(record, kColorRgb565, {1, 1}, &handle), kOk);
         uint16_t word = 0x07FF;

@@ -4,7 +4,7 @@ using namespace effects;
 
 TEST(ReversalFilm, ChangesPixels) {
     const auto changed = [](Color pixel, int32_t saturation, int32_t warmth) {
-        return changedBy({sample(0x6E00, MIPReversalFilmParam{100, 0, 0, saturation, warmth})}, pixel);
+        return changedBy({sample(kEffectReversalFilm, MIPReversalFilmParam{100, 0, 0, saturation, warmth})}, pixel);
     };
     EXPECT_EQ(changed({0, 0, 0}, 0, 0), (Color{0, 0, 0}));
     EXPECT_EQ(changed({255, 255, 255}, 0, 0), (Color{255, 255, 255}));

@@ -1,6 +1,6 @@
 #include "imagelib/effects/colour/test_pixel.h"
 
 TEST(Sunny, LightensWarmly) {
-    EXPECT_EQ(changedBy({{0x6900}}, {0, 0, 0}), (Color{58, 0, 0}));
-    EXPECT_EQ(changedBy({{0x6900}}, {255, 255, 255}), (Color{247, 255, 243}));
+    EXPECT_EQ(changedBy({{kEffectSunny}}, {0, 0, 0}), (Color{58, 0, 0}));
+    EXPECT_EQ(changedBy({{kEffectSunny}}, {255, 255, 255}), (Color{247, 255, 243}));
 }

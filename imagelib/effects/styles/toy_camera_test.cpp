@@ -16,12 +16,12 @@ TEST(ToyCamera, ChangesPixels) {
         {"soft black", kToySoft, {0, 0, 0}, {0, 7, 31}},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(changedBy({sample(0x5100, MIPToyCameraParam{c.look, 0, 0, 9, 9})}, c.from), c.to) << c.why;
+        EXPECT_EQ(changedBy({sample(kEffectToyCamera, MIPToyCameraParam{c.look, 0, 0, 9, 9})}, c.from), c.to) << c.why;
 }
 
 TEST(ToyCamera, Vignettes) {
     const auto whiteAt = [](int32_t look, int32_t y, int32_t radiusX) {
-        return changedBy({sample(0x5100, MIPToyCameraParam{look, 0, -y, radiusX, 16})}, {255, 255, 255});
+        return changedBy({sample(kEffectToyCamera, MIPToyCameraParam{look, 0, -y, radiusX, 16})}, {255, 255, 255});
     };
     // One radius away: 496 of 512 parts remain, or 55296 of 65536.
     EXPECT_EQ(whiteAt(kToyPlain, 16, 16), (Color{247, 247, 247}));
@@ -32,9 +32,9 @@ TEST(ToyCamera, Vignettes) {
 }
 
 TEST(ToyCamera, KnowsItsLayouts) {
-    const SampleRecord record = sample(0x5100, MIPToyCameraParam{kToyCrossProcessed, 0, 0, 9, 9});
+    const SampleRecord record = sample(kEffectToyCamera, MIPToyCameraParam{kToyCrossProcessed, 0, 0, 9, 9});
     EXPECT_EQ(changedBy({record}, {0, 128, 128}, kColorYuvPlanar22), (Color{1, 127, 127}));
     EXPECT_EQ(changedBy({record}, {0, 128, 128}, kColorYuvPlanar11), (Color{0, 128, 128})) << "comes back as it was";
     for (const int32_t look : {-1, 5})
-        EXPECT_EQ(answerTo(sample(0x5100, MIPToyCameraParam{look, 0, 0, 9, 9})), kBadArgument) << look;
+        EXPECT_EQ(answerTo(sample(kEffectToyCamera, MIPToyCameraParam{look, 0, 0, 9, 9})), kBadArgument) << look;
 }
