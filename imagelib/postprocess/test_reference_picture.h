@@ -98,7 +98,7 @@ struct Image {
     int32_t pitch[3] = {};
     const uint32_t* colours = nullptr;  // of a palette
 
-    // Pitches are multiples of 4, and `spare` bytes more.
+    // Pitches are multiples of 4, and `spare` bytes more. Each plane has its own.
     Image(uint32_t id, int left, int top, int width, int height, int spare)
         : format(id), left(left), top(top), width(width), height(height) {
         for (int p = 0; p < (format.planar ? 3 : format.semiPlanar ? 2 : 1); ++p) {
@@ -106,7 +106,7 @@ struct Image {
             const int columns = (left + width - 1) / c.across - left / c.across + 1;
             const int rows = (top + height - 1) / c.down - top / c.down + 1;
             const int row = columns * c.bytes;
-            pitch[p] = (row + 3) / 4 * 4 + spare;
+            pitch[p] = (row + 3) / 4 * 4 + spare + (p == 2 ? 4 : 0);
             memory[p].resize(size_t(pitch[p]) * (rows - 1) + row);
         }
         if (format.semiPlanar) pitch[2] = pitch[1];

@@ -30,7 +30,9 @@ void SourceColumns::setRows(int64_t top, int count) {
         m_next[i] = static_cast<int32_t>((y.next - m_first) * m_source.pitch[0]);
         m_fraction[i] = y.fraction;
         if (layout.components == 3)
-            m_chroma[i] = static_cast<int32_t>((floorDiv(y.at, layout.subY[1]) - firstSample) * m_source.pitch[1]);
+            for (int c = 1; c < 3; ++c)
+                m_chroma[c - 1][i] =
+                    static_cast<int32_t>((floorDiv(y.at, layout.subY[c]) - firstSample) * m_source.pitch[c]);
     }
 }
 
@@ -86,7 +88,7 @@ void SourceColumns::read(int64_t column, Line& line) const {
         if (layout.family == Family::Grey)
             std::memset(line.component[c], 128, m_count);
         else
-            gatherPixels(line.component[c], sample(c, x.at), m_chroma, m_count, 1);
+            gatherPixels(line.component[c], sample(c, x.at), m_chroma[c - 1], m_count, 1);
     }
 }
 

@@ -30,7 +30,7 @@ private:
     const SourceAxis m_across, m_down;
     int m_count = 0;
     int64_t m_first = 0;  // source row of the first pixel; offsets count from there
-    int32_t m_at[kShortRun], m_next[kShortRun], m_chroma[kShortRun];
+    int32_t m_at[kShortRun], m_next[kShortRun], m_chroma[2][kShortRun];
     uint16_t m_fraction[kShortRun];
 };
 
