@@ -44,6 +44,9 @@ Result MIP_Compile_4x(Stage& stage, bool multipliesHalves) {
 Result compile(Stage& stage, uint32_t mode) {
     const bool multipliesHalves = mode >= 2 && mode <= 4;
     stage.routines.body = bodyFor(stage);
+    const Window window = stage.routines.body->readsAround ? stage.effect->window(stage) : Window{};
+    stage.routines.above = window.above;
+    stage.routines.below = window.below;
     ZEL_TRY(MIP_Compile_1x(stage, multipliesHalves));
     return MIP_Compile_4x(stage, multipliesHalves);
 }

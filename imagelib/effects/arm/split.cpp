@@ -29,13 +29,14 @@ bool isAligned(const Stage& stage, const Band& band) {
 // The lines of one plane.
 class PlaneLines {
 public:
-    void fill(const Stage& stage, const Band& band, const Rect& area, int plane, const Window& around) {
+    void fill(const Stage& stage, const Band& band, const Rect& area, int plane) {
+        const int32_t above = stage.routines.above, below = stage.routines.below;
         const Cell cell = cellOf(stage.layout, plane);
         const int32_t first = cell.firstRow(area.top), end = cell.endRow(area.bottom);
         const int32_t column = cell.firstColumn(area.left), x = cell.lastX(column, area.right);
         const auto offset = static_cast<size_t>(column) * static_cast<size_t>(cell.bytes);
-        for (int32_t row = first - around.above; row < end + around.below; ++row) {
-            Line& line = m_lines[row - first + around.above];
+        for (int32_t row = first - above; row < end + below; ++row) {
+            Line& line = m_lines[row - first + above];
             line.from = addressOf(band.from[plane][row] + offset);
             if (row < first || row >= end) continue;
             line.to = addressOf(band.to[plane][row] + offset);
@@ -48,7 +49,7 @@ public:
                                          static_cast<size_t>((x - picture->x) / cell.across * cell.bytes));
             if (const Placed* const mask = band.mask) line.mask = addressOf(mask->rows[0][y - mask->y] + x - mask->x);
         }
-        call = {addressOf(m_lines + around.above), end - first, (cell.endColumn(area.right) - column) * cell.bytes};
+        call = {addressOf(m_lines + above), end - first, (cell.endColumn(area.right) - column) * cell.bytes};
     }
 
     PlaneCall call;
@@ -60,7 +61,6 @@ private:
 void runPiece(Stage& stage, const Band& band, const Piece& piece) {
     const Body& body = *stage.routines.body;
     Routine& routine = piece.inBlocks ? stage.routines.blocks : stage.routines.pixels;
-    const Window window = body.readsAround ? stage.effect->window(stage) : Window{};
     PlaneLines planes[3];
     Call call = {};
     if (body.tables) {
@@ -73,7 +73,7 @@ void runPiece(Stage& stage, const Band& band, const Piece& piece) {
         area.bottom = std::min(area.top / kStripHeight * kStripHeight + kStripHeight, piece.area.bottom);
         for (int plane = 0; plane < stage.layout.planeCount; ++plane) {
             if ((plane ? stage.chroma : stage.luma) != PlaneRule::Written) continue;
-            planes[plane].fill(stage, band, area, plane, window);
+            planes[plane].fill(stage, band, area, plane);
             call.planes[plane] = planes[plane].call;
         }
         call.x = area.left;
