@@ -56,7 +56,7 @@ Result blur(Stage& stage, const Band& band) {
 
 // --- Focus: one place stays sharp, and everything around it is blurred sideways
 
-constexpr int32_t kFocusReach = 4;
+constexpr int32_t kFocusReach = FocusZone::kMostReach;
 
 Result setUpFocus(Stage& stage, void* record) {
     FocusState* state;
@@ -65,25 +65,19 @@ Result setUpFocus(Stage& stage, void* record) {
     param.radius = std::max(param.radius, 1);
     param.x = std::clamp(param.x, 0, stage.image.width);
     param.y = std::clamp(param.y, 0, stage.image.height);
-    if (!isRgb(stage.layout)) stage.chroma = PlaneRule::Copied;
-    return kOk;
-}
-
-// From this distance on, so many pixels to each side are mixed.
-struct FocusZone {
-    int64_t square;
-    size_t reach;
-    uint32_t factor;  // 65536ths
-};
-
-Result focus(Stage& stage, const Band& band) {
-    const MIPFocusParam& param = static_cast<const FocusState&>(*stage.state).record;
     const auto beyond = [&](int64_t percent) {
         const int64_t distance = param.radius - percent * param.radius / 100;
         return distance * distance;
     };
     const FocusZone zones[] = {{beyond(7), kFocusReach, 7281}, {beyond(21), 3, 9362}, {beyond(32), 2, 13107}};
+    std::ranges::copy(zones, state->zones);
+    if (!isRgb(stage.layout)) stage.chroma = PlaneRule::Copied;
+    return kOk;
+}
 
+Result focus(Stage& stage, const Band& band) {
+    const auto& state = static_cast<const FocusState&>(*stage.state);
+    const MIPFocusParam& param = state.record;
     const Rect& area = band.area;
     const auto channels = static_cast<size_t>(ColorRows::channelsOf(stage.layout));
     const int32_t first = std::max(area.left - kFocusReach, 0),
@@ -109,16 +103,17 @@ Result focus(Stage& stage, const Band& band) {
         const int64_t dy = int64_t{y} - param.y;
         for (size_t i = 0; i < width; ++i) {
             const int64_t x = area.left + static_cast<int64_t>(i), dx = x - param.x;
-            const FocusZone* zone = std::begin(zones);
-            while (zone != std::end(zones) && zone->square >= dx * dx + dy * dy) ++zone;
+            const FocusZone* zone = std::begin(state.zones);
+            while (zone != std::end(state.zones) && zone->square >= dx * dx + dy * dy) ++zone;
             for (size_t k = 0; k < channels; ++k) {
                 uint8_t& color = colors[i * channels + k];
-                if (zone == std::end(zones)) {
+                if (zone == std::end(state.zones)) {
                     color = row[static_cast<size_t>(x - first) * channels + k];
                     continue;
                 }
-                const uint32_t sum = totals[(i + kFocusReach + zone->reach + 1) * channels + k] -
-                                     totals[(i + kFocusReach - zone->reach) * channels + k];
+                const auto reach = static_cast<size_t>(zone->reach);
+                const uint32_t sum = totals[(i + kFocusReach + reach + 1) * channels + k] -
+                                     totals[(i + kFocusReach - reach) * channels + k];
                 color = static_cast<uint8_t>((sum * zone->factor) >> 16);
             }
         }

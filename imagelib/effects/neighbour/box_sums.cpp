@@ -98,11 +98,9 @@ Result BoxMeans::begin(const Rect& area) {
 }
 
 void BoxMeans::divide(const uint32_t* sums) {
-    constexpr int32_t kMostForTwoFactors = 51;
     const auto side = static_cast<uint32_t>(m_side);
     if (m_side <= kMostForTwoFactors)
-        divideTwice(sums, m_count, static_cast<uint32_t>(double{1024.0f / static_cast<float>(side)} + 0.5),
-                    m_means.data());
+        divideTwice(sums, m_count, factorFor(m_side), m_means.data());
     else
         divideByArea(sums, m_count, side * side, m_means.data());
 }

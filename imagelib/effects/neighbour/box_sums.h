@@ -72,6 +72,11 @@ public:
     void create(const Size& image, int32_t reach, int32_t channels);
     void restart() { m_sums.restart(); }
     Result begin(const Rect& area);
+    // Small squares are divided by their side twice: each time (factor * sum) >> 10.
+    static constexpr int32_t kMostForTwoFactors = 51;
+    static uint32_t factorFor(int32_t side) {
+        return static_cast<uint32_t>(double{1024.0f / static_cast<float>(side)} + 0.5);
+    }
     int32_t firstColumn() const { return m_sums.firstColumn(); }
     int32_t endColumn() const { return m_sums.endColumn(); }
 

@@ -29,8 +29,18 @@ struct CartoonState : EffectState {
     void beginPicture() override { sums.restart(); }
 };
 
+// From this distance on, so many pixels to each side are mixed.
+struct FocusZone {
+    static constexpr int32_t kMostReach = 4;
+
+    int64_t square;
+    int32_t reach;
+    uint32_t factor;  // 65536ths
+};
+
 struct FocusState : EffectState {
     MIPFocusParam record;
+    FocusZone zones[3];  // the furthest first
 };
 
 struct SketchState : EffectState {
