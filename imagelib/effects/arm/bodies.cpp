@@ -64,6 +64,20 @@ bool isWarping(const Stage& stage) {
     return isEffect<kEffectWarping>(stage) && std::max(stage.image.width, stage.image.height) < 8192;
 }
 
+// The common 32-bit pixels are weighed in another way.
+bool isCartoon(const Stage& stage) { return isEffect<kEffectCartoon>(stage) && !is32Bit(stage.layout); }
+
+// Larger squares are divided in another way, and chroma goes by rules of its own.
+bool isBlur(const Stage& stage) {
+    return isEffect<kEffectBlur>(stage) && stage.layout.planeCount == 1 &&
+           2 * stateOf<BlurState>(stage).radius + 1 <= BoxMeans::kMostForTwoFactors;
+}
+
+// Squared distances must fit 32 bits.
+bool isFocus(const Stage& stage) {
+    return isEffect<kEffectFocus>(stage) && stateOf<FocusState>(stage).zones[0].square <= INT32_MAX;
+}
+
 // Every body has a line here.
 constexpr Body kBodies[] = {
     {.name = "merge",
@@ -143,6 +157,10 @@ constexpr Body kBodies[] = {
      .tables = [](const Stage& stage) -> Tables { return {&stateOf<SketchState>(stage).tone}; },
      .readsAround = true},
     {.name = "emboss", .takes = isEffect<kEffectEmboss>, .write = writeEmboss, .readsAround = true},
+    {.name = "blur", .takes = isBlur, .write = writeBlur, .readsAround = true, .keepsSums = true},
+    {.name = "focus", .takes = isFocus, .write = writeFocus, .keepsSums = true},
+    {.name = "ink", .takes = isEffect<kEffectInk>, .write = writeInk, .readsAround = true, .keepsSums = true},
+    {.name = "cartoon", .takes = isCartoon, .write = writeCartoon, .readsAround = true, .keepsSums = true},
 
     {.name = "mosaic", .takes = isMosaic, .write = writeMosaic, .readsAround = true, .numbersAt = blockAt},
     {.name = "straighten",

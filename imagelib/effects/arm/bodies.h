@@ -23,6 +23,8 @@ struct Body {
     bool isForAllPlanes = false;  // `write` is called for the first plane only, and its loop also writes the others
     bool readsAround = false;     // also the rows that the effect's window asks for, if they are no more than this
     static constexpr int32_t kMostAround = 128;
+    bool keepsSums = false;  // the last table is room for a word for each sample of a row, and of so many pixels more
+    static constexpr int32_t kMoreSums = 16;
     // Numbers for a row that begins with this pixel, and what remains to be done when all of an area is written.
     Numbers (*numbersAt)(const Stage&, const Rect& area, int plane, int32_t x, int32_t y) = nullptr;
     void (*finish)(Stage&, const Rect& area) = nullptr;
@@ -79,6 +81,11 @@ void writeMosaic(Loop& loop);
 Numbers placeAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 void writeStraighten(Loop& loop);
 void writeWarping(Loop& loop);
+
+void writeBlur(Loop& loop);
+void writeFocus(Loop& loop);
+void writeInk(Loop& loop);
+void writeCartoon(Loop& loop);
 
 void writeHighlights(Loop& loop);
 void writeWhiteBalance(Loop& loop);

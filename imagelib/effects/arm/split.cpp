@@ -1,5 +1,6 @@
 #include "imagelib/effects/arm/split.h"
 
+#include "imagelib/components/block.h"
 #include "imagelib/effects/arm/arm.h"
 #include "imagelib/effects/arm/bodies.h"
 #include "imagelib/effects/bands.h"
@@ -58,7 +59,7 @@ private:
     Line m_lines[kStripHeight + 2 * Body::kMostAround];
 };
 
-void runPiece(Stage& stage, const Band& band, const Piece& piece) {
+void runPiece(Stage& stage, const Band& band, const Piece& piece, const Block& sums) {
     const Body& body = *stage.routines.body;
     Routine& routine = piece.inBlocks ? stage.routines.blocks : stage.routines.pixels;
     PlaneLines planes[3];
@@ -67,6 +68,7 @@ void runPiece(Stage& stage, const Band& band, const Piece& piece) {
         const auto tables = body.tables(stage);
         for (size_t i = 0; i < tables.size(); ++i) call.tables[i] = addressOf(tables[i]);
     }
+    if (body.keepsSums) call.tables[kSumsTable] = addressOf(sums.data());
     Rect area = piece.area;
     while (area.top < piece.area.bottom) {
         // Ends between two cells.
@@ -129,6 +131,11 @@ Pieces split(const Stage& stage, const Rect& area, bool isAligned) {
 Result MProcessImage(Stage& stage, const Band& band) {
     const auto refuses = stage.routines.body->refuses;
     if (refuses && refuses(stage, band.area)) return kBadArgument;
+    Block sums;
+    if (stage.routines.body->keepsSums) {
+        const size_t samples = static_cast<size_t>(stage.image.width + Body::kMoreSums) * (isRgb(stage.layout) ? 3 : 1);
+        if (!sums.reserve(samples * sizeof(uint32_t))) return kNoMemory;
+    }
     const Pieces pieces = split(stage, band.area, isAligned(stage, band));
     const int across = cellOf(stage.layout, 2).across;
     for (int i = 0; i < pieces.count; ++i) {
@@ -137,10 +144,10 @@ Result MProcessImage(Stage& stage, const Band& band) {
         const Rect& area = piece.area;
         const int32_t whole = area.right / across * across;
         if (whole > area.left && whole < area.right) {
-            runPiece(stage, band, {{area.left, area.top, whole, area.bottom}, piece.inBlocks});
+            runPiece(stage, band, {{area.left, area.top, whole, area.bottom}, piece.inBlocks}, sums);
             piece.area.left = whole;
         }
-        runPiece(stage, band, piece);
+        runPiece(stage, band, piece, sums);
     }
     if (const auto finish = stage.routines.body->finish) finish(stage, band.area);
     return kOk;

@@ -1,0 +1,108 @@
+#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/window_sums.h"
+#include "imagelib/effects/neighbour/states.h"
+
+namespace effects::arm {
+
+void writeBlur(Loop& loop) {
+    constexpr Register kFactor = lr, kProduct = r12, kMean = r7;
+    const int32_t radius = stateOf<BlurState>(loop.stage).radius;
+    WindowSums sums(loop, radius);
+    Assembler& code = loop.code;
+    loop.write([&] { sums.beginRow(); },
+               [&] {
+                   loop.pixels.read();
+                   code.setConstant(kFactor, static_cast<int32_t>(BoxMeans::factorFor(2 * radius + 1)));
+                   for (int k = 0; k < loop.pixels.count(); ++k) {
+                       code.mul(kProduct, sums.kSum[k], kFactor);
+                       code.mov(kProduct, lsr(kProduct, 10));
+                       code.mul(kMean, kProduct, kFactor);
+                       code.limitToByte(kComponent[k], asr(kMean, 10));
+                   }
+                   loop.pixels.write();
+                   sums.endPixel();
+               });
+}
+
+// One place stays sharp, and everything around it is blurred sideways.
+void writeFocus(Loop& loop) {
+    constexpr Register kDown = r9, kAcross = r10, kTotals = r11;  // the distance: its first part squared
+    constexpr Register kSquare = r12, kPart = lr, kProduct = r7;
+    constexpr int32_t kReach = FocusZone::kMostReach;
+    const FocusState& state = stateOf<FocusState>(loop.stage);
+    Pixels& pixels = loop.pixels;
+    const int32_t bytes = pixels.bytes(), step = 4 * pixels.count();
+    Assembler& code = loop.code;
+
+    // Of the row up to each pixel. The difference of two is the sum between them.
+    const auto addUp = [&] {
+        constexpr Register kPixel = r7, kPixelsEnd = r8, kFirst = r9, kLast = r10, kNext = r11, kTotal = r12;
+        code.ldr(r3, sp, offsetof(Frame, call));
+        code.ldr(r3, r3, offsetof(Call, x));
+        code.setConstant(r4, -bytes);
+        code.mla(kFirst, r3, r4, kFrom);
+        code.addConstant(kLast, kFirst, (loop.stage.image.width - 1) * bytes);
+        code.sub(kPixelsEnd, kEnd, kTo);
+        code.add(kPixelsEnd, kPixelsEnd, kFrom);
+        code.addConstant(kPixelsEnd, kPixelsEnd, kReach * bytes);
+        code.addConstant(kNext, kFrom, -kReach * bytes);
+        loop.loadTable(kTotal, kSumsTable);
+        code.mov(r3, 0);
+        for (int k = 0; k < pixels.count(); ++k) code.str(r3, kTotal, 4 * k);
+        const uint32_t next = code.here();
+        // Beyond the picture lies its edge.
+        code.mov(kPixel, kNext);
+        code.cmp(kFirst, kPixel);
+        code.when(Condition::Higher).mov(kPixel, kFirst);
+        code.cmp(kPixel, kLast);
+        code.when(Condition::Higher).mov(kPixel, kLast);
+        for (int i = 0; i < pixels.count(); ++i) pixels.readNext(i, kComponent[pixels.component(i)], kPixel, r3);
+        for (int k = 0; k < pixels.count(); ++k) {
+            code.ldr(r3, kTotal, 4 * k);
+            code.add(r3, r3, kComponent[k]);
+            code.str(r3, kTotal, 4 * k + step);
+        }
+        code.addConstant(kTotal, kTotal, step);
+        code.addConstant(kNext, kNext, bytes);
+        code.cmp(kNext, kPixelsEnd);
+        code.when(Condition::NotEqual).branch(next);
+    };
+    loop.write(
+        [&] {
+            addUp();
+            loop.loadTable(kTotals, kSumsTable);
+            code.ldr(r3, sp, offsetof(Frame, y));
+            code.addConstant(r3, r3, -state.record.y);
+            code.mul(kDown, r3, r3);
+            code.ldr(r3, sp, offsetof(Frame, call));
+            code.ldr(kAcross, r3, offsetof(Call, x));
+            code.addConstant(kAcross, kAcross, -state.record.x);
+        },
+        [&] {
+            pixels.read();
+            code.mla(kSquare, kAcross, kAcross, kDown);
+            Assembler::Jump isMixed[std::size(state.zones)];
+            for (size_t i = 0; i < std::size(state.zones); ++i) {
+                const FocusZone& zone = state.zones[i];
+                code.setConstant(kPart, static_cast<int32_t>(zone.square));
+                code.cmp(kSquare, kPart);
+                const Assembler::Jump isNearer = code.when(Condition::LessEqual).jump();
+                for (int k = 0; k < pixels.count(); ++k) {
+                    code.ldr(kSquare, kTotals, (kReach + zone.reach + 1) * step + 4 * k);
+                    code.ldr(kPart, kTotals, (kReach - zone.reach) * step + 4 * k);
+                    code.sub(kSquare, kSquare, kPart);
+                    code.setConstant(kPart, static_cast<int32_t>(zone.factor));
+                    code.mul(kProduct, kSquare, kPart);
+                    code.mov(kComponent[k], lsr(kProduct, 16));
+                }
+                isMixed[i] = code.jump();
+                code.land(isNearer);
+            }
+            for (const Assembler::Jump& jump : isMixed) code.land(jump);
+            pixels.write();
+            code.addConstant(kTotals, kTotals, step);
+            code.addConstant(kAcross, kAcross, 1);
+        });
+}
+
+}  // namespace effects::arm

@@ -1,0 +1,84 @@
+#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/colours.h"
+#include "imagelib/effects/arm/window_sums.h"
+#include "imagelib/effects/neighbour/states.h"
+
+namespace effects::arm {
+
+namespace {
+
+constexpr Register kLuma = r12;
+
+// draw() makes the pixel, of which it has the luma, after a comparison: `Less` says that it is bright for its square.
+template <class Draw>
+void compareWithSquare(Loop& loop, const Draw& draw) {
+    constexpr Register kAround = lr, kLimit = r7;
+    const MIPCartoonParam& param = stateOf<CartoonState>(loop.stage).record;
+    const int32_t side = 2 * param.radius + 1;
+    const bool isRgb = effects::isRgb(loop.stage.layout);
+    WindowSums sums(loop, param.radius);
+    Assembler& code = loop.code;
+    loop.write(
+        [&] {
+            sums.beginRow();
+            if (isRgb) FloatLuma<Single>::hold(code);
+        },
+        [&] {
+            loop.pixels.read();
+            if (isRgb) {
+                FloatLuma<Single>::make(code, kLuma);
+                FloatLuma<Single>::make(code, kAround, sums.kSum);
+            } else {
+                code.mov(kLuma, kComponent[0]);
+                code.mov(kAround, sums.kSum[0]);
+            }
+            // Their difference, times the area of the square.
+            code.setConstant(kLimit, -side * side);
+            code.mla(kAround, kLuma, kLimit, kAround);
+            code.setConstant(kLimit, side * side * param.margin);
+            code.cmp(kAround, kLimit);
+            draw();
+            loop.pixels.write();
+            sums.endPixel();
+        });
+}
+
+constexpr uint32_t kAlwaysInk = 55;
+
+}  // namespace
+
+// Black and white.
+void writeInk(Loop& loop) {
+    Assembler& code = loop.code;
+    compareWithSquare(loop, [&] {
+        code.when(Condition::GreaterEqual).mov(kLuma, 0);
+        code.cmp(kLuma, kAlwaysInk);
+        code.when(Condition::LessEqual).mov(kLuma, 0);
+        code.when(Condition::Greater).mov(kLuma, 255);
+        for (int k = 0; k < loop.pixels.count(); ++k) code.mov(kComponent[k], kLuma);
+    });
+}
+
+// Ink over the photo.
+void writeCartoon(Loop& loop) {
+    constexpr Register kChange = lr;
+    const bool hasHalvedChroma = cellOf(loop.stage.layout, 2).across * cellOf(loop.stage.layout, 2).down > 1;
+    const int32_t black = !isRgb(loop.stage.layout) && hasHalvedChroma ? 127 : 117;
+    Assembler& code = loop.code;
+    compareWithSquare(loop, [&] {
+        const Assembler::Jump isInk = code.when(Condition::GreaterEqual).jump();
+        code.cmp(kLuma, kAlwaysInk);
+        const Assembler::Jump isPaper = code.when(Condition::Greater).jump();
+        code.land(isInk);
+        code.addConstant(kChange, kLuma, -black);
+        code.limitToByte(kChange, lsl(kChange, 1));
+        code.sub(kChange, kChange, kLuma);
+        for (int k = 0; k < loop.pixels.count(); ++k) {
+            code.add(kComponent[k], kComponent[k], kChange);
+            code.limitToByte(kComponent[k], kComponent[k]);
+        }
+        code.land(isPaper);
+    });
+}
+
+}  // namespace effects::arm

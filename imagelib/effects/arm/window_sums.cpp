@@ -1,0 +1,144 @@
+#include "imagelib/effects/arm/window_sums.h"
+
+namespace effects::arm {
+
+namespace {
+
+constexpr int32_t kLineSize = sizeof(Line);
+
+}  // namespace
+
+WindowSums::WindowSums(Loop& loop, int32_t reach)
+    : m_loop(loop), m_code(loop.code), m_reach(reach), m_step(4 * loop.pixels.count()) {}
+
+// How many bytes of a row the squares cover before its first pixel, and in all. They end with the picture.
+void WindowSums::measureRow() {
+    constexpr Register kX = r3, kBytes = r7, kBehind = r5, kMost = r6;
+    const int32_t bytes = m_loop.pixels.bytes();
+    m_code.ldr(kX, sp, offsetof(Frame, call));
+    m_code.ldr(kX, kX, offsetof(Call, x));
+    m_code.setConstant(kBytes, bytes);
+    m_code.setConstant(r4, m_loop.stage.image.width);
+    m_code.sub(r4, r4, kX);
+    m_code.mul(kBehind, r4, kBytes);
+    m_code.sub(kMost, kEnd, kTo);
+    m_code.addConstant(kMost, kMost, m_reach * bytes);
+    m_code.cmp(kBehind, kMost);
+    m_code.when(Condition::Greater).mov(kBehind, kMost);
+    m_code.setConstant(r4, m_reach);
+    m_code.cmp(kX, r4);
+    m_code.when(Condition::Greater).mov(kX, r4);
+    m_code.mul(r4, kX, kBytes);
+    m_code.str(r4, sp, ownWord(kBefore));
+    m_code.add(r4, r4, kBehind);
+    m_code.str(r4, sp, ownWord(kSpan));
+}
+
+void WindowSums::addRow(Register line, bool isLeaving) {
+    constexpr Register kPixel = r7, kPixelsEnd = r8, kColumn = r9, kScratch = r10, kWord = r12;
+    Pixels& pixels = m_loop.pixels;
+    m_code.ldr(kPixel, line, offsetof(Line, from));
+    m_code.ldr(kScratch, sp, ownWord(kBefore));
+    m_code.sub(kPixel, kPixel, kScratch);
+    m_code.ldr(kPixelsEnd, sp, ownWord(kSpan));
+    m_code.add(kPixelsEnd, kPixelsEnd, kPixel);
+    m_loop.loadTable(kColumn, kSumsTable);
+    const uint32_t next = m_code.here();
+    for (int i = 0; i < pixels.count(); ++i) pixels.readNext(i, kComponent[pixels.component(i)], kPixel, kWord);
+    for (int k = 0; k < pixels.count(); ++k) {
+        m_code.ldr(kScratch, kColumn);
+        if (isLeaving)
+            m_code.sub(kScratch, kScratch, kComponent[k]);
+        else
+            m_code.add(kScratch, kScratch, kComponent[k]);
+        m_code.str(kScratch, kColumn, Then{4});
+    }
+    m_code.cmp(kPixel, kPixelsEnd);
+    m_code.when(Condition::NotEqual).branch(next);
+}
+
+void WindowSums::addColumn(Register column, bool isLeaving) {
+    for (int k = 0; k < m_loop.pixels.count(); ++k) {
+        m_code.ldr(lr, column, 4 * k);
+        if (isLeaving)
+            m_code.sub(kSum[k], kSum[k], lr);
+        else
+            m_code.add(kSum[k], kSum[k], lr);
+    }
+}
+
+void WindowSums::beginRow() {
+    constexpr Register kLine = r11, kFirstColumn = r3, kLastColumn = r4, kColumnsEnd = r5, kRatio = r6, kColumn = r12;
+    const int32_t ratio = m_step / m_loop.pixels.bytes();
+    measureRow();
+    m_code.ldr(r3, sp, offsetof(Frame, call));
+    m_code.ldr(r3, r3, offsetof(Call, y));
+    m_code.ldr(r4, sp, offsetof(Frame, y));
+    m_code.cmp(r3, r4);
+    const Assembler::Jump goesOn = m_code.when(Condition::NotEqual).jump();
+
+    m_loop.loadTable(r3, kSumsTable);
+    m_code.ldr(r4, sp, ownWord(kSpan));
+    m_code.setConstant(kRatio, ratio);
+    m_code.mla(r5, r4, kRatio, r3);
+    m_code.mov(r4, 0);
+    const uint32_t nextWord = m_code.here();
+    m_code.str(r4, r3, Then{4});
+    m_code.cmp(r3, r5);
+    m_code.when(Condition::NotEqual).branch(nextWord);
+    m_code.addConstant(kLine, lr, -m_reach * kLineSize);
+    const uint32_t nextLine = m_code.here();
+    addRow(kLine, false);
+    m_code.addConstant(kLine, kLine, kLineSize);
+    m_code.addConstant(r10, lr, m_reach * kLineSize);
+    m_code.cmp(kLine, r10);
+    m_code.when(Condition::NotEqual).branch(nextLine);
+    const Assembler::Jump isFilled = m_code.jump();
+
+    m_code.land(goesOn);
+    m_code.addConstant(kLine, lr, -(m_reach + 1) * kLineSize);
+    addRow(kLine, true);
+    m_code.land(isFilled);
+    m_code.addConstant(kLine, lr, m_reach * kLineSize);
+    addRow(kLine, false);
+
+    // The first pixel's square. Beyond the picture lie its outermost columns again.
+    m_loop.loadTable(kFirstColumn, kSumsTable);
+    m_code.str(kFirstColumn, sp, ownWord(kFirst));
+    m_code.setConstant(kRatio, ratio);
+    m_code.ldr(r7, sp, ownWord(kSpan));
+    m_code.mla(kLastColumn, r7, kRatio, kFirstColumn);
+    m_code.addConstant(kLastColumn, kLastColumn, -m_step);
+    m_code.str(kLastColumn, sp, ownWord(kLast));
+    m_code.ldr(r7, sp, ownWord(kBefore));
+    m_code.mla(kColumnsEnd, r7, kRatio, kFirstColumn);
+    m_code.addConstant(kEntering, kColumnsEnd, -m_reach * m_step);
+    m_code.addConstant(kColumnsEnd, kColumnsEnd, (m_reach + 1) * m_step);
+    for (const Register sum : kSum) m_code.mov(sum, 0);
+    const uint32_t nextColumn = m_code.here();
+    m_code.mov(kColumn, kEntering);
+    m_code.cmp(kFirstColumn, kColumn);
+    m_code.when(Condition::Higher).mov(kColumn, kFirstColumn);
+    m_code.cmp(kColumn, kLastColumn);
+    m_code.when(Condition::Higher).mov(kColumn, kLastColumn);
+    addColumn(kColumn, false);
+    m_code.addConstant(kEntering, kEntering, m_step);
+    m_code.cmp(kEntering, kColumnsEnd);
+    m_code.when(Condition::NotEqual).branch(nextColumn);
+}
+
+void WindowSums::endPixel() {
+    constexpr Register kColumn = r12;
+    m_code.ldr(kColumn, sp, ownWord(kLast));
+    m_code.cmp(kColumn, kEntering);
+    m_code.when(Condition::Higher).mov(kColumn, kEntering);
+    addColumn(kColumn, false);
+    m_code.addConstant(kColumn, kEntering, -(2 * m_reach + 1) * m_step);
+    m_code.ldr(lr, sp, ownWord(kFirst));
+    m_code.cmp(lr, kColumn);
+    m_code.when(Condition::Higher).mov(kColumn, lr);
+    addColumn(kColumn, true);
+    m_code.addConstant(kEntering, kEntering, m_step);
+}
+
+}  // namespace effects::arm
