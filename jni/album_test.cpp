@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <thread>
 
+#include "jni/project_lock.h"
 #include "jni/test_album.h"
 
 TEST(Album, CountsViewPagesAlsoAfterAReload) {
@@ -166,6 +168,33 @@ TEST(Album, ShowsTheSamePagesForwardsAndBackwards) {
         }
         EXPECT_EQ(book.album->SeekToPrevious(), int32_t{kNotReady}) << walk.why;
     }
+}
+
+TEST(Album, DrawsPageAfterPageWhileAFrameLasts) {
+    AlbumOnScreen book;
+    book.create();
+    book.album->SeekTo(4);
+    book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3));
+
+    static std::optional<ProjectGuard> noDrawing;
+    static std::atomic<int>* redraws;
+    static int reported;
+    noDrawing.emplace();
+    redraws = &book.events->redraws;
+    book.album->SeekTo(16);
+    book.frame();  // tells which pages are wanted now
+    *redraws = 0;
+    // Frames of a turn ask for the time. This one lasts until three pages were reported, ten seconds at most.
+    g_viewClock = [] {
+        noDrawing.reset();
+        for (int i = 0; i < 1000 && *redraws < 3; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        reported = *redraws;
+        return MGetCurTimeStamp();
+    };
+    book.album->SeekToNext();
+    book.frame();
+    g_viewClock = MGetCurTimeStamp;
+    EXPECT_GE(reported, 3);
 }
 
 TEST(Album, MovesAPageInTheGrid) {

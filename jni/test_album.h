@@ -18,11 +18,14 @@
 #include "jni/test_surface.h"
 #endif
 
-// Keeps what it hears, but for the plain wishes to redraw.
+// Keeps what it hears, and counts the plain wishes to redraw.
 class HeardEvents : public IAlbumListener {
 public:
     void notify(DodivEventCode code, int32_t first, int32_t second, const char16_t* text) override {
-        if (code == kEventRedraw) return;
+        if (code == kEventRedraw) {
+            ++redraws;
+            return;
+        }
         std::ostringstream line;
         line << std::hex << code << std::dec << " (" << first << ", " << second << ")";
         if (text) line << " " << toUtf8(text);
@@ -35,6 +38,8 @@ public:
         const std::lock_guard guard(m_mutex);
         return std::exchange(m_lines, {});
     }
+
+    std::atomic<int> redraws = 0;
 
 private:
     std::mutex m_mutex;

@@ -65,6 +65,7 @@ void CGLEngine::EditInvalidatePage() {
     {
         const CSimpleLock guard(&m_state->lock);
         changed = m_state->edit.takeChanged();
+        m_state->awaitsPages = m_state->edit.isAwaiting();
     }
     for (const int32_t page : changed) m_state->provider.InvalidatePage(page);
 }

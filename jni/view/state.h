@@ -3,6 +3,7 @@
 // What the view is made of. Its lock guards all of it but the provider, which has locks of its own.
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 #include <utility>
 
@@ -73,6 +74,8 @@ struct CGLEngine::State final : IPageTextures {
     bool firstPageReady = false;
 
     EditMode edit;
+    // Whether edit mode may be waiting for a page. Written under the lock, and read without it.
+    std::atomic<bool> awaitsPages = false;
 
     GridSettings gridSettings;
     Grid grid{book};

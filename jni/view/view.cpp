@@ -178,10 +178,15 @@ void CGLEngine::DataLoaded(int32_t code, int32_t argument, const char16_t* text)
         return;
     }
     EventsToSend events(s.listener);
+    if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
+    // Most pages only want to be shown. Frames have the lock nearly all the time when they follow each other without a
+    // pause, and the next page is not drawn before this returns.
+    const bool isPreparing = s.provider.IsPrepareCache();
+    if (!isPreparing && !s.awaitsPages) return events.add(kEventRedraw);
     const CSimpleLock guard(&s.lock);
     s.edit.arrived(code);
-    if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
-    if (!s.provider.IsPrepareCache()) return events.add(kEventRedraw);
+    s.awaitsPages = s.edit.isAwaiting();
+    if (!isPreparing) return events.add(kEventRedraw);
     if (code == kNoticeFirstPagesReady && argument == 1) {
         s.provider.SetPrepareChache(false);
         s.firstPageReady = false;
