@@ -1,4 +1,4 @@
-#include "imagelib/effects/neighbour/test_grays.h"
+#include "imagelib/effects/test_grays.h"
 
 TEST(Jitter, MovesRowsOnly) {
     EXPECT_EQ(changedBy(sample(kEffectJitter, MIPJitterParam{1}), {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}, kColorBgr24),

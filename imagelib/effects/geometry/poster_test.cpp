@@ -1,4 +1,4 @@
-#include "imagelib/effects/neighbour/test_grays.h"
+#include "imagelib/effects/test_grays.h"
 
 TEST(Poster, ShowsLightPixelsInFourColours) {
     Grays photo(4, std::vector<int32_t>(8, 100));

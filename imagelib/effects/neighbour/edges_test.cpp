@@ -1,4 +1,4 @@
-#include "imagelib/effects/neighbour/test_grays.h"
+#include "imagelib/effects/test_grays.h"
 
 TEST(Edges, SpecksGoAndEdgesStay) {
     const Grays speck = {{80, 80, 80, 80}, {80, 120, 80, 80}, {80, 80, 80, 80}},

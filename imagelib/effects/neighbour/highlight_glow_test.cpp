@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "imagelib/effects/neighbour/test_grays.h"
+#include "imagelib/effects/test_grays.h"
 
 TEST(HighlightGlow, LightensSoftenedLights) {
     EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{192, 192}}, kColorRgb24), (Grays{{255, 255}}));
