@@ -1,5 +1,4 @@
 #include "imagelib/effects/neighbour/neighbour.h"
-#include "imagelib/effects/neighbour/states.h"
 #include "imagelib/effects/neighbour/surroundings.h"
 #include "imagelib/pixels/wide_registers.h"
 
@@ -17,6 +16,10 @@ ZEL_WIDE void weighColors(PixelRow& row, int blue) {
 }
 
 // --- Oil paint: every pixel takes a colour of the brightness that is most frequent around it
+
+struct OilPaintState : EffectState {
+    MIPOilPaintParam record;
+};
 
 Result setUpOilPaint(Stage& stage, void* record) {
     OilPaintState* state;

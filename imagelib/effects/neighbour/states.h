@@ -52,8 +52,4 @@ struct EmbossState : EffectState {
     MIPEmbossParam record;
 };
 
-struct OilPaintState : EffectState {
-    MIPOilPaintParam record;
-};
-
 }  // namespace effects
