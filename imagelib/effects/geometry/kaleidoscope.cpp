@@ -2,7 +2,6 @@
 
 #include "imagelib/components/block.h"
 #include "imagelib/effects/geometry/geometry.h"
-#include "imagelib/effects/pixel_drivers.h"
 
 // Three mirrors stand on the sides of a triangle of the photo. All that they show repeats in a strip of one and a half
 // sides by one height, so that is made first, and the picture is filled with it.

@@ -1,7 +1,7 @@
 #include "imagelib/effects/colour/colour.h"
 #include "imagelib/effects/neighbour/box_sums.h"
 #include "imagelib/effects/neighbour/neighbour.h"
-#include "imagelib/effects/pixel_rows.h"
+#include "imagelib/effects/yuv_colors.h"
 #include "imagelib/pixels/wide_registers.h"
 
 namespace effects {
