@@ -36,6 +36,14 @@ inline bool is565(const PixelLayout& layout) {
     return layout.colorId == kColorRgb565 || layout.colorId == kColorBgr565;
 }
 
+// What many newer effects take: 24 bits, NV21 and planar 4:2:0. Some were never made for JPEG's own YUV.
+inline bool isCameraLayout(const PixelLayout& layout) {
+    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22;
+}
+inline bool isPhotoLayout(const PixelLayout& layout) {
+    return isCameraLayout(layout) || layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
+}
+
 // All samples are whole bytes.
 inline bool hasByteSamples(const PixelLayout& layout) {
     return !isRgb(layout) ||

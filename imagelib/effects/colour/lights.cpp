@@ -226,11 +226,7 @@ std::span<const Effect> lightEffects() {
          .keepsArea = true},
         {.id = kEffectColorGradient,
          .recordSize = sizeof(MIPColorGradientParam),
-         .accepts =
-             [](const PixelLayout& layout) {
-                 return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
-                        layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
-             },
+         .accepts = isPhotoLayout,
          .setUp = setUpGradient,
          .slow = gradient},
     };

@@ -186,10 +186,7 @@ std::span<const Effect> lookupEffects() {
          .keepsArea = true},
         {.id = kEffectChannelCurves,
          .recordSize = sizeof(MIPChannelCurvesParam),
-         .accepts =
-             [](const PixelLayout& layout) {
-                 return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22;
-             },
+         .accepts = isCameraLayout,
          .setUp = setUpCurves,
          .slow = stretchFixed,
          .forRgb = true},

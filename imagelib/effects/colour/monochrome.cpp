@@ -84,9 +84,7 @@ ZEL_WIDE void makeSepia(PixelRow& row) {
 
 Result sepia(Stage& stage, const Band& band) {
     const PixelLayout& layout = stage.layout;
-    if (isRgb(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
-        layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full))
-        return changeColorRows(layout, band, makeSepia);
+    if (isRgb(layout) || isPhotoLayout(layout)) return changeColorRows(layout, band, makeSepia);
     // Callers have always got such pictures back as they were.
     return changePixels(layout, band, [](const auto&, Pixel&, int32_t, int32_t) {});
 }
@@ -276,11 +274,7 @@ std::span<const Effect> monochromeEffects() {
          .forGray = true},
         {.id = kEffectSingleColor,
          .recordSize = sizeof(MIPSingleColorParam),
-         .accepts =
-             [](const PixelLayout& layout) {
-                 return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorRgb565 ||
-                        layout.colorId == kColorYuvPlanar22;
-             },
+         .accepts = [](const PixelLayout& layout) { return isCameraLayout(layout) || layout.colorId == kColorRgb565; },
          .setUp = setUpSingleColor,
          .fast = kSingleColorKernels,
          .slow = singleColor},

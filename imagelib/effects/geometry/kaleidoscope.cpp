@@ -267,17 +267,13 @@ Result show(Stage& stage, const Band& band) {
     return kOk;
 }
 
-bool takesLayout(const PixelLayout& layout) {
-    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22;
-}
-
 }  // namespace
 
 std::span<const Effect> kaleidoscopeEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectKaleidoscope,
          .recordSize = sizeof(MIPKaleidoscopeParam),
-         .accepts = takesLayout,
+         .accepts = isCameraLayout,
          .setUp = setUp,
          // Every pixel may show every other one.
          .window =

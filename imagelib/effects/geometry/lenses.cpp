@@ -172,10 +172,6 @@ Window magnifierWindow(const Stage& stage) {
     return Window::around(static_cast<const MagnifierState&>(*stage.state).record.radius);
 }
 
-bool takesLenses(const PixelLayout& layout) {
-    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22;
-}
-
 }  // namespace
 
 std::span<const Effect> lensEffects() {
@@ -190,13 +186,13 @@ std::span<const Effect> lensEffects() {
          .forGray = true},
         {.id = kEffectFisheye,
          .recordSize = sizeof(MIPFisheyeParam),
-         .accepts = takesLenses,
+         .accepts = isCameraLayout,
          .setUp = setUpFisheye,
          .window = fisheyeWindow,
          .slow = bulge},
         {.id = kEffectMagnifier,
          .recordSize = sizeof(MIPMagnifierParam),
-         .accepts = takesLenses,
+         .accepts = isCameraLayout,
          .setUp = setUpMagnifier,
          .window = magnifierWindow,
          .slow = magnify},

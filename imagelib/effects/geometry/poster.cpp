@@ -105,10 +105,7 @@ std::span<const Effect> posterEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectFourColorPoster,
          .recordSize = sizeof(MIPPosterParam),
-         .accepts =
-             [](const PixelLayout& layout) {
-                 return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22;
-             },
+         .accepts = isCameraLayout,
          .setUp = setUpPoster,
          .window =
              [](const Stage& stage) {

@@ -139,10 +139,7 @@ std::span<const Effect> embossEffects() {
          .forGray = true},
         {.id = kEffectNewEmboss,
          .recordSize = sizeof(MIPNewEmbossParam),
-         .accepts =
-             [](const PixelLayout& layout) {
-                 return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22;
-             },
+         .accepts = isCameraLayout,
          .setUp = setUpNewEmboss,
          .window =
              [](const Stage& stage) {

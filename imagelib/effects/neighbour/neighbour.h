@@ -20,10 +20,4 @@ std::span<const Effect> embossEffects();
 std::span<const Effect> paintEffects();
 std::span<const Effect> highlightGlowEffects();
 
-// The layouts of many newer effects: 24 bits, planar 4:2:0 and NV21.
-inline bool isPhotoLayout(const PixelLayout& layout) {
-    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22 ||
-           layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
-}
-
 }  // namespace effects

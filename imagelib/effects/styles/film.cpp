@@ -124,7 +124,7 @@ Result expose(Stage& stage, const Band& band) {
 }
 
 constexpr Effect film(uint32_t id, Result (*setUp)(Stage&, void*), Kernel kernel,
-                      bool (*accepts)(const PixelLayout&) = hasLooks) {
+                      bool (*accepts)(const PixelLayout&) = isPhotoLayout) {
     return {.id = id, .recordSize = sizeof(MIPStyleParam), .accepts = accepts, .setUp = setUp, .slow = kernel};
 }
 
@@ -132,7 +132,7 @@ constexpr Effect film(uint32_t id, Result (*setUp)(Stage&, void*), Kernel kernel
 
 std::span<const Effect> filmEffects() {
     static constexpr Effect kEffects[] = {
-        film(kEffectNostalgic, setUpNostalgic, expose<Look::Lightness>, hasNarrowLooks),
+        film(kEffectNostalgic, setUpNostalgic, expose<Look::Lightness>, isCameraLayout),
         film(kEffectVintage, setUpVintage, expose<Look::Channels>),
         film(kEffectColdBlue, setUpColdBlue, expose<Look::Channels>),
         film(kEffectGothic, setUpGothic, expose<Look::Strong>),

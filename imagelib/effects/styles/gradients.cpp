@@ -210,8 +210,8 @@ Result sunset(Stage& stage, const Band& band) {
 
 std::span<const Effect> gradientEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = kEffectPop, .accepts = hasNarrowLooks, .setUp = setUpPop, .slow = pop},
-        {.id = kEffectSunset, .accepts = hasNarrowLooks, .setUp = setUpSunset, .slow = sunset},
+        {.id = kEffectPop, .accepts = isCameraLayout, .setUp = setUpPop, .slow = pop},
+        {.id = kEffectSunset, .accepts = isCameraLayout, .setUp = setUpSunset, .slow = sunset},
     };
     return kEffects;
 }

@@ -45,14 +45,6 @@ ChannelTables tablesOf(const Curves& curves) {
     return tables;
 }
 
-// The layouts of most looks. Some were never made for JPEG's own.
-inline bool hasNarrowLooks(const PixelLayout& layout) {
-    return is24Bit(layout) || isSemiPlanar(layout) || layout.colorId == kColorYuvPlanar22;
-}
-inline bool hasLooks(const PixelLayout& layout) {
-    return hasNarrowLooks(layout) || layout.colorId == (kColorYuvPlanar22 | kYuvBt601Full);
-}
-
 // --- Vignettes: a term for each row and each column of the picture
 class Vignette {
 public:

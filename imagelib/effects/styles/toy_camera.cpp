@@ -145,7 +145,7 @@ Result setUp(Stage& stage, void* record) {
 Result expose(Stage& stage, const Band& band) {
     const PixelLayout& layout = stage.layout;
     // Callers have always got other pictures back as they were.
-    if (!isRgb(layout) && !isSemiPlanar(layout) && layout.colorId != kColorYuvPlanar22)
+    if (!isRgb(layout) && !isCameraLayout(layout))
         return changePixels(layout, band, [](const auto&, Pixel&, int32_t, int32_t) {});
     const auto& state = static_cast<const ToyCameraState&>(*stage.state);
     const int32_t look = state.record.look;
