@@ -32,6 +32,7 @@ inline bool is24Bit(const PixelLayout& layout) {
 inline bool is32Bit(const PixelLayout& layout) {
     return layout.colorId == kColorBgra32 || layout.colorId == kColorRgba32;
 }
+inline bool hasRgbBytes(const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); }
 inline bool is565(const PixelLayout& layout) {
     return layout.colorId == kColorRgb565 || layout.colorId == kColorBgr565;
 }

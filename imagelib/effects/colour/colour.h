@@ -26,7 +26,4 @@ std::span<const Effect> patternEffects();
 // Noise and strokes.
 std::span<const Effect> grainEffects();
 
-// Layouts of the newer effects for packed colours.
-inline bool hasRgbBytes(const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); }
-
 }  // namespace effects

@@ -1,4 +1,3 @@
-#include "imagelib/effects/colour/colour.h"
 #include "imagelib/effects/neighbour/box_sums.h"
 #include "imagelib/effects/neighbour/neighbour.h"
 #include "imagelib/effects/yuv_colors.h"

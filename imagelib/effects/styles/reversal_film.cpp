@@ -174,12 +174,11 @@ Result expose(Stage& stage, const Band& band) {
 }  // namespace
 
 std::span<const Effect> reversalFilmEffects() {
-    static constexpr Effect kEffects[] = {
-        {.id = kEffectReversalFilm,
-         .recordSize = sizeof(MIPReversalFilmParam),
-         .accepts = [](const PixelLayout& layout) { return is24Bit(layout) || is32Bit(layout); },
-         .setUp = setUp,
-         .slow = expose}};
+    static constexpr Effect kEffects[] = {{.id = kEffectReversalFilm,
+                                           .recordSize = sizeof(MIPReversalFilmParam),
+                                           .accepts = hasRgbBytes,
+                                           .setUp = setUp,
+                                           .slow = expose}};
     return kEffects;
 }
 
