@@ -140,6 +140,17 @@ Result screen(Stage& stage, const Band& band) {
     });
 }
 
+constexpr Effect onAnyLayout(uint32_t id, uint32_t recordSize, Result (*setUp)(Stage&, void*), Kernel kernel) {
+    return {.id = id,
+            .recordSize = recordSize,
+            .setUp = setUp,
+            .slow = kernel,
+            .forRgb = true,
+            .forYuv = true,
+            .forGray = true,
+            .keepsArea = true};
+}
+
 }  // namespace
 
 std::span<const Effect> patternEffects() {
@@ -150,30 +161,9 @@ std::span<const Effect> patternEffects() {
          .forRgb = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = kEffectSurface,
-         .recordSize = sizeof(MIPSurfaceParam),
-         .setUp = setUpSurface,
-         .slow = surface,
-         .forRgb = true,
-         .forYuv = true,
-         .forGray = true,
-         .keepsArea = true},
-        {.id = kEffectGrid,
-         .recordSize = sizeof(MIPGridParam),
-         .setUp = setUpGrid,
-         .slow = grid,
-         .forRgb = true,
-         .forYuv = true,
-         .forGray = true,
-         .keepsArea = true},
-        {.id = kEffectSurface2,
-         .recordSize = sizeof(MIPSurfaceParam),
-         .setUp = setUpSurface,
-         .slow = surface,
-         .forRgb = true,
-         .forYuv = true,
-         .forGray = true,
-         .keepsArea = true},
+        onAnyLayout(kEffectSurface, sizeof(MIPSurfaceParam), setUpSurface, surface),
+        onAnyLayout(kEffectGrid, sizeof(MIPGridParam), setUpGrid, grid),
+        onAnyLayout(kEffectSurface2, sizeof(MIPSurfaceParam), setUpSurface, surface),
         {.id = kEffectThresholdScreen,
          .recordSize = sizeof(MIPThresholdParam),
          .accepts =
