@@ -53,20 +53,10 @@ Result setUpHue(Stage& stage, void* record) {
 }
 Result setUpVivid(Stage& stage, void*) { return prepare(stage, 0, 50); }
 
-template <class Change>
-Result changeEach(const Stage& stage, const Band& band, const Change& change) {
-    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        for (int32_t i = 0; i < row.count; ++i) {
-            const Pixel pixel = change(row.at(i));
-            for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(pixel.c[k]);
-        }
-    });
-}
-
 Result changeHue(Stage& stage, const Band& band) {
     const auto& state = static_cast<const HueState&>(*stage.state);
-    return changeEach(stage, band, [&](const Pixel& pixel) {
-        return saturated(state.hue ? turned(pixel, state.hue) : pixel, state.saturation);
+    return changeEachColor(stage.layout, band, [&](Pixel& rgb, int32_t, int32_t) {
+        rgb = saturated(state.hue ? turned(rgb, state.hue) : rgb, state.saturation);
     });
 }
 

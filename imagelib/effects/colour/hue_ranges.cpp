@@ -77,11 +77,8 @@ Pixel faded(const Pixel& rgb, int32_t gray, int32_t fading) {
 
 Result partialColor(Stage& stage, const Band& band) {
     const auto& state = static_cast<const PartialColorState&>(*stage.state);
-    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        for (int32_t i = 0; i < row.count; ++i) {
-            const Pixel rgb = row.at(i), changed = faded(rgb, Yuv10::luma(rgb), state.fadingOf(rgb));
-            for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(changed.c[k]);
-        }
+    return changeEachColor(stage.layout, band, [&](Pixel& rgb, int32_t, int32_t) {
+        rgb = faded(rgb, Yuv10::luma(rgb), state.fadingOf(rgb));
     });
 }
 
@@ -243,12 +240,7 @@ Pixel withHsl(const HslState& state, const Pixel& rgb) {
 
 Result changeHsl(Stage& stage, const Band& band) {
     const auto& state = static_cast<const HslState&>(*stage.state);
-    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        for (int32_t i = 0; i < row.count; ++i) {
-            const Pixel pixel = withHsl(state, row.at(i));
-            for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(pixel.c[k]);
-        }
-    });
+    return changeEachColor(stage.layout, band, [&](Pixel& rgb, int32_t, int32_t) { rgb = withHsl(state, rgb); });
 }
 
 }  // namespace

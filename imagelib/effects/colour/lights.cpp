@@ -24,8 +24,8 @@ Result setUpSpot(Stage& stage, void* record, State** made) {
     return kOk;
 }
 
-int64_t squaredDistance(const SpotState& spot, const PixelRow& row, int32_t i) {
-    const int64_t across = int64_t{row.x} + i - spot.x, down = int64_t{row.y} - spot.y;
+int64_t squaredDistance(const SpotState& spot, int32_t x, int32_t y) {
+    const int64_t across = int64_t{x} - spot.x, down = int64_t{y} - spot.y;
     return across * across + down * down;
 }
 
@@ -46,7 +46,7 @@ Result spotlight(Stage& stage, const Band& band) {
         for (int32_t i = 0; i < row.count; ++i) {
             constexpr int32_t kNoGain = 65536, kEdge = 0xC71E;
             int32_t gain = kNoGain;
-            if (const int64_t distance = squaredDistance(state, row, i); distance < state.squaredRadius) {
+            if (const int64_t distance = squaredDistance(state, row.x + i, row.y); distance < state.squaredRadius) {
                 const int32_t darkness = static_cast<int32_t>(distance >> state.shift) * state.factor;
                 const int32_t light = 65536 - darkness;
                 if (darkness < kEdge) gain = (light >> 1) + 4 * light;
@@ -73,15 +73,12 @@ Result setUpFocalGray(Stage& stage, void* record) {
 
 Result focalGray(Stage& stage, const Band& band) {
     const auto& state = static_cast<const FocalGrayState&>(*stage.state);
-    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        for (int32_t i = 0; i < row.count; ++i) {
-            const int64_t distance = squaredDistance(state, row, i);
-            if (distance < state.squaredRadius / 4) continue;
-            const int64_t grayness =
-                distance > state.squaredRadius ? 65536 : ((distance * state.factor) >> state.shift) - 21845;
-            const Pixel pixel = saturated(row.at(i), static_cast<int32_t>(grayness));
-            for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(pixel.c[k]);
-        }
+    return changeEachColor(stage.layout, band, [&](Pixel& rgb, int32_t x, int32_t y) {
+        const int64_t distance = squaredDistance(state, x, y);
+        if (distance < state.squaredRadius / 4) return;
+        const int64_t grayness =
+            distance > state.squaredRadius ? 65536 : ((distance * state.factor) >> state.shift) - 21845;
+        rgb = saturated(rgb, static_cast<int32_t>(grayness));
     });
 }
 

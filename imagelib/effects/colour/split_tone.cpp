@@ -108,20 +108,16 @@ Pixel withLuma(const Pixel& rgb, int32_t luma) {
 
 Result splitTone(Stage& stage, const Band& band) {
     const auto& state = static_cast<const SplitToneState&>(*stage.state);
-    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        for (int32_t i = 0; i < row.count; ++i) {
-            Pixel rgb = row.at(i);
-            const int32_t luma =
-                toByte((kWeights.c[0] * rgb.c[0] + kWeights.c[1] * rgb.c[1] + kWeights.c[2] * rgb.c[2] + 128) >> 8);
-            const int32_t weight = state.weight[static_cast<size_t>(luma)];
-            for (size_t k = 0; k < 3; ++k) {
-                const auto value = static_cast<size_t>(rgb.c[k]);
-                const int32_t light = state.lights[k][value], shadow = state.shadows[k][value];
-                rgb.c[k] = toByte(shadow + ((weight * (light - shadow)) >> 8));
-            }
-            rgb = withLuma(rgb, luma);
-            for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(rgb.c[k]);
+    return changeEachColor(stage.layout, band, [&](Pixel& rgb, int32_t, int32_t) {
+        const int32_t luma =
+            toByte((kWeights.c[0] * rgb.c[0] + kWeights.c[1] * rgb.c[1] + kWeights.c[2] * rgb.c[2] + 128) >> 8);
+        const int32_t weight = state.weight[static_cast<size_t>(luma)];
+        for (size_t k = 0; k < 3; ++k) {
+            const auto value = static_cast<size_t>(rgb.c[k]);
+            const int32_t light = state.lights[k][value], shadow = state.shadows[k][value];
+            rgb.c[k] = toByte(shadow + ((weight * (light - shadow)) >> 8));
         }
+        rgb = withLuma(rgb, luma);
     });
 }
 
