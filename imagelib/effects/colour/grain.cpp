@@ -117,14 +117,12 @@ Result setUpStrokes(Stage& stage, void* record) {
     }
 
     const bool isSoft = hasSoftStrokes(stage.layout);
-    for (int32_t i = 0; i < 256; ++i) {
-        const auto at = static_cast<size_t>(i);
-        state->plain[at] = static_cast<uint8_t>(i <= 35 ? 0 : i >= 220 ? 255 : 255 * (i - 36) / 183);
-        int32_t change = 0;
-        if (i >= 31 && i <= 125) change = isSoft ? 200 * (i - 30) * (125 - i) / 9025 : 50;
-        if (i >= 126 && i <= 214) change = isSoft ? 200 * (125 - i) * (215 - i) / 8100 : -50;
-        state->drawn[at] = static_cast<uint8_t>(i + change);
-    }
+    state->plain = tableOf([](int32_t i) { return i <= 35 ? 0 : i >= 220 ? 255 : 255 * (i - 36) / 183; });
+    state->drawn = tableOf([&](int32_t i) {
+        if (i >= 31 && i <= 125) return i + (isSoft ? 200 * (i - 30) * (125 - i) / 9025 : 50);
+        if (i >= 126 && i <= 214) return i + (isSoft ? 200 * (125 - i) * (215 - i) / 8100 : -50);
+        return i;
+    });
     if (!isRgb(stage.layout)) stage.chroma = PlaneRule::Filled;
     return kOk;
 }

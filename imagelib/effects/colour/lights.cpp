@@ -175,9 +175,7 @@ Result setUpGradient(Stage& stage, void* record) {
     const int32_t first = copyOf<MIPColorGradientParam>(record).hue % 360 + 360;
     for (int64_t i = 0; i < count; ++i)
         state->colors[static_cast<size_t>(i)] = pastel((static_cast<int32_t>(i * 360 / count) + first) % 360);
-    for (int32_t i = 0; i < 256; ++i)
-        state->brighter[static_cast<size_t>(i)] =
-            static_cast<uint8_t>(toByte(i + ((i <= 128 ? 30 * i : 3780 - 30 * (i - 129)) >> 7)));
+    state->brighter = tableOf([](int32_t i) { return i + ((i <= 128 ? 30 * i : 3780 - 30 * (i - 129)) >> 7); });
     return kOk;
 }
 

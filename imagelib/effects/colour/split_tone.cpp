@@ -41,9 +41,7 @@ Result setUp(Stage& stage, void* record) {
         const Pixel color = pureColor(std::clamp(hue, 0, 360));
         const int32_t strength = std::clamp(percent, 0, 100);
         for (size_t k = 0; k < 3; ++k)
-            for (int32_t i = 0; i < 256; ++i)
-                tables[k][static_cast<size_t>(i)] =
-                    static_cast<uint8_t>((i * (100 - strength) + strength * color.c[k]) / 100);
+            tables[k] = tableOf([&](int32_t i) { return (i * (100 - strength) + strength * color.c[k]) / 100; });
     };
     tint(state->lights, param.lightHue, param.lightStrength);
     tint(state->shadows, param.shadowHue, param.shadowStrength);

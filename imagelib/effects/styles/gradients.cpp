@@ -14,13 +14,6 @@ GradientColor colorOf(int64_t red, int64_t green, int64_t blue, int64_t alpha) {
             static_cast<uint8_t>(alpha)};
 }
 
-template <class Value>
-Table tableOf(const Value& value) {
-    Table table;
-    for (int32_t i = 0; i < 256; ++i) table[static_cast<size_t>(i)] = static_cast<uint8_t>(value(i));
-    return table;
-}
-
 struct Gradient {
     std::unique_ptr<GradientColor[]> colors;
     int64_t length = 0;

@@ -49,26 +49,21 @@ Table outputCurve(int32_t contrast, int32_t shadows) {
     const float step = (static_cast<float>(1.0 + shadows * -0.00334) - 1.0f) / 10000.0f;
     const auto power = static_cast<double>(1.0f + static_cast<float>(contrast) * (static_cast<float>(contrast) * step));
     const auto slope = static_cast<float>((255.0 - (std::pow(127 / 255.0, power) * -255.0 + 255.0)) / 127.0);
-    Table curve;
-    for (int32_t i = 0; i < 256; ++i) {
-        auto value = static_cast<int32_t>(i < 128 ? std::pow(i / 127.0, dark) * 127.0
-                                                  : std::pow((255 - i) / 127.0, light) * -127.0 + 255.0);
-        value = value < 128 ? static_cast<int32_t>(std::pow((255 - value) / 255.0, power) * -255.0 + 255.0)
-                            : static_cast<int32_t>(static_cast<float>(value - 255) * slope + 255.0f);
-        curve[static_cast<size_t>(i)] = static_cast<uint8_t>(toByte(value));
-    }
-    return curve;
+    return tableOf([&](int32_t i) {
+        const auto value = static_cast<int32_t>(i < 128 ? std::pow(i / 127.0, dark) * 127.0
+                                                        : std::pow((255 - i) / 127.0, light) * -127.0 + 255.0);
+        return value < 128 ? static_cast<int32_t>(std::pow((255 - value) / 255.0, power) * -255.0 + 255.0)
+                           : static_cast<int32_t>(static_cast<float>(value - 255) * slope + 255.0f);
+    });
 }
 
 void fill(std::array<Table, 256>& tones, int32_t strength, const Table& output) {
     for (int32_t brightness = 0; brightness < 256; ++brightness) {
         const double power = (brightness + 1) * -0.003568627450980392 + 1.71;
-        Table map;
-        for (int32_t i = 0; i < 256; ++i) {
+        const Table map = tableOf([&](int32_t i) {
             const double change = std::pow((255 - i) / 255.0, power) * -255.0 + 255.0 - i;
-            map[static_cast<size_t>(i)] =
-                static_cast<uint8_t>(toByte(static_cast<int32_t>(i + change * strength / 100.0)));
-        }
+            return static_cast<int32_t>(i + change * strength / 100.0);
+        });
         for (size_t i = 0; i < 256; ++i) tones[static_cast<size_t>(brightness)][i] = output[map[kColumns[i]]];
     }
 }
