@@ -46,23 +46,15 @@ inline void expectAnswers(std::span<const Answers> cases) {
                    {kColorYuvPlanar11, Answers::k444},
                    {kColorYuvPlanar21, Answers::k422},
                    {kColorNv21, Answers::kNv21}};
-    constexpr effects::Size kPicture = {9, 9};
-    const std::vector<SampleRecord> records = sampleRecords(kPicture);
+    const std::vector<SampleRecord> records = sampleRecords({9, 9});
     for (const Answers& c : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << c.effect);
         const auto found = std::find_if(records.begin(), records.end(),
                                         [&](const SampleRecord& record) { return record.effect == c.effect; });
         ASSERT_NE(found, records.end());
-        SampleRecord record = *found;
-        for (const auto& [color, layout] : kColors) {
-            MIPEffect effect = record.given();
-            const MIPEffectList list = {&effect, 1, 0};
-            const MBITMAP bitmap = {color, kPicture.width, kPicture.height, {}, {}};
-            MIPHandle handle = nullptr;
-            EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), c.layouts & layout ? kOk : kUnsupported)
+        for (const auto& [color, layout] : kColors)
+            EXPECT_EQ(answerTo(*found, color), c.layouts & layout ? kOk : kUnsupported)
                 << "colour " << std::hex << color;
-            MIPDestroy(handle);
-        }
         EXPECT_EQ(MIPIsSupport(kColorRgb24, c.effect), c.forRgb);
         EXPECT_EQ(MIPIsSupport(kColorYuvPlanar22, c.effect), c.forYuv);
         EXPECT_EQ(MIPIsSupport(kColorGray8, c.effect), c.forGray);

@@ -30,9 +30,9 @@ inline Result create(SampleRecord record, uint32_t color, effects::Size size, MI
     const MBITMAP bitmap = {color, size.width, size.height, {}, {}};
     return MIPCreate(&bitmap, &bitmap, &list, handle);
 }
-inline Result answerTo(const SampleRecord& record, uint32_t color = kColorRgb24) {
+inline Result answerTo(const SampleRecord& record, uint32_t color = kColorRgb24, effects::Size size = {9, 9}) {
     MIPHandle handle = nullptr;
-    const Result result = create(record, color, {9, 9}, &handle);
+    const Result result = create(record, color, size, &handle);
     MIPDestroy(handle);
     return result;
 }

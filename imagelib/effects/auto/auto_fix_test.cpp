@@ -156,10 +156,8 @@ TEST(AutoFix, GoesByTheRowsOfTheCall) {
     const PaddedBitmap result(kColorYuvPlanar22, 40, 60, 7);
     MIPAutoFixResult record = sampleFix(0);
     record.holdsBackMore = 1;
-    MIPEffect effect = {kEffectAutoFix, &record, sizeof record};
-    const MIPEffectList list = {&effect, 1, 0};
     MIPHandle handle = nullptr;
-    ASSERT_EQ(MIPCreate(&source.bitmap, &source.bitmap, &list, &handle), kOk);
+    ASSERT_EQ(create(sample(kEffectAutoFix, record), kColorYuvPlanar22, {40, 60}, &handle), kOk);
     __tag_rect rect = {0, 1, 40, 50};
     const MIPPlanes to = planesAt(result, 0, 17), from = planesAt(source, 0, 1);
     ASSERT_EQ(MIPProcess(handle, &to, &from, &rect), kOk);

@@ -56,14 +56,8 @@ TEST(AutoLookups, ChangeBrightness) {
     EXPECT_EQ(changedBy({brightness(40)}, {0, 64, 128}, kColorBgr24), (Color{0, 94, 155}));
     EXPECT_EQ(changedBy({brightness(INT32_MIN)}, {10, 200, 255}, kColorBgr24), (Color{0, 0, 255}));
     for (const uint32_t colorId : {kColorBgr24, kColorRgb565, kColorRgb24, kColorBgr565, kColorBgra32, kColorGray8}) {
-        const MBITMAP bitmap = {colorId, 9, 9, {}, {}};
-        SampleRecord record = brightness(40);
-        MIPEffect effect = record.given();
-        const MIPEffectList list = {&effect, 1, 0};
-        MIPHandle handle = nullptr;
         const bool isTaken = colorId == kColorBgr24 || colorId == kColorRgb565;
-        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), isTaken ? kOk : kUnsupported) << std::hex << colorId;
-        MIPDestroy(handle);
+        EXPECT_EQ(answerTo(brightness(40), colorId), isTaken ? kOk : kUnsupported) << std::hex << colorId;
     }
 }
 

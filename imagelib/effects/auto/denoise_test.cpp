@@ -148,10 +148,8 @@ private:
 };
 
 struct Handle {
-    Handle(const MBITMAP& bitmap, MIPDenoiseParam record) {
-        MIPEffect effect = {kEffectDenoise, &record, sizeof record};
-        const MIPEffectList list = {&effect, 1, 0};
-        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
+    Handle(const MBITMAP& bitmap, const MIPDenoiseParam& record) {
+        EXPECT_EQ(create(sample(kEffectDenoise, record), bitmap.colorId, {bitmap.width, bitmap.height}, &handle), kOk);
     }
     ~Handle() { MIPDestroy(handle); }
     const MIPDenoiseParam& record() const { return static_cast<DenoiseState&>(*handle->first.stage.state).record; }

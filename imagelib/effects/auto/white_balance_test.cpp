@@ -13,17 +13,6 @@ Color balanced(int32_t mode, int32_t temperature, int32_t tint, Color pixel, uin
     return changedBy({sample(kEffectWhiteBalance, MIPWhiteBalanceParam{mode, temperature, tint})}, pixel, color);
 }
 
-Result create(int32_t mode) {
-    SampleRecord record = sample(kEffectWhiteBalance, MIPWhiteBalanceParam{mode, 5000, 10});
-    MIPEffect effect = record.given();
-    const MIPEffectList list = {&effect, 1, 0};
-    const MBITMAP bitmap = {kColorRgb24, 9, 9, {}, {}};
-    MIPHandle handle = nullptr;
-    const Result result = MIPCreate(&bitmap, &bitmap, &list, &handle);
-    MIPDestroy(handle);
-    return result;
-}
-
 }  // namespace
 
 // The curves go through 8-bit light, so shadows lose steps, and nothing else.
@@ -44,8 +33,8 @@ TEST(WhiteBalance, KnowsLightsByName) {
                 << mode;
     EXPECT_EQ(balanced(kWhiteBalanceMeasured, INT32_MIN, INT32_MAX, {90, 80, 70}),
               balanced(kWhiteBalanceCustom, 2000, 150, {90, 80, 70}));
-    EXPECT_EQ(create(-1), kUnsupported);
-    EXPECT_EQ(create(9), kUnsupported);
+    for (const int32_t mode : {-1, 9})
+        EXPECT_EQ(answerTo(sample(kEffectWhiteBalance, MIPWhiteBalanceParam{mode, 5000, 10})), kUnsupported) << mode;
 }
 
 TEST(WhiteBalance, CorrectsWhatWasMeasured) {

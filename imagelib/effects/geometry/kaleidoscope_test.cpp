@@ -87,13 +87,7 @@ TEST(Kaleidoscope, RefusesTrianglesOutsideThePicture) {
         {{0, 100, -1, 200, 150}, kUnsupported},
         {{INT32_MIN, INT32_MAX, 0, 200, 150}, kBadArgument},
     };
-    for (const auto& c : cases) {
-        SampleRecord record = sample(kEffectKaleidoscope, c.record);
-        MIPEffect effect = record.given();
-        const MIPEffectList list = {&effect, 1, 0};
-        const MBITMAP bitmap = {kColorRgb24, kWidth, kHeight, {}, {}};
-        MIPHandle handle = nullptr;
-        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), c.result) << c.record.radius << ", " << c.record.centerX;
-        MIPDestroy(handle);
-    }
+    for (const auto& c : cases)
+        EXPECT_EQ(answerTo(sample(kEffectKaleidoscope, c.record), kColorRgb24, {kWidth, kHeight}), c.result)
+            << c.record.radius << ", " << c.record.centerX;
 }

@@ -42,14 +42,8 @@ TEST(Lenses, ShowThesePixels) {
 
 TEST(Lenses, RefuseMagnifiersOutsideThePicture) {
     for (const MIPMagnifierParam& record :
-         {MIPMagnifierParam{-1, 0, 5}, {0, -1, 5}, {30, 0, 5}, {0, 20, 5}, {3, 3, -1}}) {
-        const MBITMAP bitmap = {kColorRgb24, 30, 20, {}, {}};
-        SampleRecord given = sample(kEffectMagnifier, record);
-        MIPEffect effect = given.given();
-        const MIPEffectList list = {&effect, 1, 0};
-        MIPHandle handle;
-        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kBadArgument);
-    }
+         {MIPMagnifierParam{-1, 0, 5}, {0, -1, 5}, {30, 0, 5}, {0, 20, 5}, {3, 3, -1}})
+        EXPECT_EQ(answerTo(sample(kEffectMagnifier, record), kColorRgb24, {30, 20}), kBadArgument);
 }
 
 // Parts of a picture are worked on in strips, which may begin between two lines that share their chroma.

@@ -9,10 +9,8 @@ namespace {
 struct Handle {
     MIPHandle handle = nullptr;
 
-    Handle(SampleRecord record, const MBITMAP& bitmap) {
-        MIPEffect effect = record.given();
-        const MIPEffectList list = {&effect, 1, 0};
-        EXPECT_EQ(MIPCreate(&bitmap, &bitmap, &list, &handle), kOk);
+    Handle(const SampleRecord& record, const MBITMAP& bitmap) {
+        EXPECT_EQ(create(record, bitmap.colorId, {bitmap.width, bitmap.height}, &handle), kOk);
     }
     ~Handle() { MIPDestroy(handle); }
     Handle(const Handle&) = delete;

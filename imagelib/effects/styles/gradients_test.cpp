@@ -5,14 +5,8 @@ using namespace effects;
 namespace {
 
 // One pixel of a picture of 640 x 480.
-Color changedAt(uint32_t effect, int32_t x, int32_t y, Color pixel) {
-    MIPHandle handle = nullptr;
-    EXPECT_EQ(create({effect}, kColorRgb24, {640, 480}, &handle), kOk);
-    const MIPPlanes planes = {{pixel.data()}, {3}};
-    __tag_rect rect = {x, y, x + 1, y + 1};
-    EXPECT_EQ(MIPProcess(handle, &planes, &planes, &rect), kOk);
-    MIPDestroy(handle);
-    return pixel;
+Color changedAt(uint32_t effect, int32_t x, int32_t y, const Color& pixel) {
+    return changedBy({{effect}}, pixel, kColorRgb24, {x, y, 640, 480});
 }
 
 }  // namespace
@@ -56,8 +50,6 @@ TEST(Gradients, ChangeColours) {
 }
 
 TEST(Gradients, RefuseSizesWithoutRoom) {
-    for (const uint32_t effect : {kEffectPop, kEffectSunset}) {
-        MIPHandle handle = nullptr;
-        EXPECT_EQ(create({effect}, kColorRgb24, {INT32_MAX, INT32_MAX}, &handle), kNoMemory);
-    }
+    for (const uint32_t effect : {kEffectPop, kEffectSunset})
+        EXPECT_EQ(answerTo({effect}, kColorRgb24, {INT32_MAX, INT32_MAX}), kNoMemory);
 }
