@@ -16,11 +16,7 @@ SampleRecord brightness(int32_t amount) { return sample(kEffectAutoBrightness, M
 }  // namespace
 
 TEST(AutoLookups, ChangePixels) {
-    const struct {
-        const char* why;
-        SampleRecord record;
-        Color from, to;
-    } cases[] = {
+    expectChanges({
         {"10 to 200 become black and white",
          stretch(kEffectStretchChannels, 344, -3435),
          {10, 100, 200},
@@ -46,8 +42,7 @@ TEST(AutoLookups, ChangePixels) {
         {"more light, and white stays white", exposure(388), {64, 128, 255}, {79, 155, 255}},
         {"twice the light at most", exposure(INT32_MAX), {64, 128, 200}, {90, 175, 251}},
         {"negative", exposure(INT32_MIN), {64, 128, 255}, {0, 0, 255}},
-    };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
+    });
 }
 
 // 40 is a gamma of 1.4: 255 * (i / 255) ^ (1 / 1.4).

@@ -8,28 +8,22 @@ TEST(PartialColour, KeepsWhatIsNearTheChosenOnes) {
     const auto keep = [](const uint8_t* colors, int32_t count, int32_t tolerance) {
         return sample(kEffectPartialColor, MIPPartialColorParam{colors, count, tolerance});
     };
-    const struct {
-        const char* why;
-        SampleRecord record;
-        uint32_t color;
-        Color from, to;
-    } cases[] = {
-        {"the chosen one", keep(kRed, 1, 0), kColorRgb24, {255, 0, 0}, {255, 0, 0}},
-        {"another hue", keep(kRed, 1, 0), kColorRgb24, {0, 255, 0}, {149, 149, 149}},
-        {"too pale", keep(kRed, 1, 0), kColorRgb24, {255, 128, 128}, {165, 165, 165}},
-        {"grey", keep(kRed, 1, 0), kColorRgb24, {77, 77, 77}, {77, 77, 77}},
-        {"one of two", keep(kTwo, 2, 0), kColorRgb24, {255, 0, 0}, {255, 0, 0}},
-        {"nothing chosen", keep(nullptr, 0, 0), kColorRgb24, {255, 0, 0}, {76, 76, 76}},
-        {"a saturation of 256", keep(kDark, 1, 0), kColorRgb24, {128, 0, 0}, {128, 0, 0}},
-        {"a hue of 300", keep(kMagenta, 1, 0), kColorRgb24, {64, 0, 64}, {64, 0, 64}},
+    expectChanges({
+        {"the chosen one", keep(kRed, 1, 0), {255, 0, 0}, {255, 0, 0}},
+        {"another hue", keep(kRed, 1, 0), {0, 255, 0}, {149, 149, 149}},
+        {"too pale", keep(kRed, 1, 0), {255, 128, 128}, {165, 165, 165}},
+        {"grey", keep(kRed, 1, 0), {77, 77, 77}, {77, 77, 77}},
+        {"one of two", keep(kTwo, 2, 0), {255, 0, 0}, {255, 0, 0}},
+        {"nothing chosen", keep(nullptr, 0, 0), {255, 0, 0}, {76, 76, 76}},
+        {"a saturation of 256", keep(kDark, 1, 0), {128, 0, 0}, {128, 0, 0}},
+        {"a hue of 300", keep(kMagenta, 1, 0), {64, 0, 64}, {64, 0, 64}},
         // Hue 19 lies 4 degrees beyond the inner 15, and fades by 4 x 68 of 1024 towards 126.
-        {"fading", keep(kRed, 1, 40), kColorRgb24, {255, 85, 0}, {221, 96, 34}},
-        {"less than no tolerance", keep(kRed, 1, -999), kColorRgb24, {255, 0, 0}, {255, 0, 0}},
-        {"any tolerance", keep(kRed, 1, INT32_MAX), kColorRgb24, {3, 200, 9}, {3, 200, 9}},
-        {"YUV stays as it was", keep(kRed, 1, 0), kColorNv21, {76, 85, 255}, {76, 85, 255}},
-        {"YUV becomes grey", keep(kRed, 1, 0), kColorNv21, {149, 43, 21}, {149, 128, 128}},
-    };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from, c.color), c.to) << c.why;
+        {"fading", keep(kRed, 1, 40), {255, 85, 0}, {221, 96, 34}},
+        {"less than no tolerance", keep(kRed, 1, -999), {255, 0, 0}, {255, 0, 0}},
+        {"any tolerance", keep(kRed, 1, INT32_MAX), {3, 200, 9}, {3, 200, 9}},
+        {"YUV stays as it was", keep(kRed, 1, 0), {76, 85, 255}, {76, 85, 255}, kColorNv21},
+        {"YUV becomes grey", keep(kRed, 1, 0), {149, 43, 21}, {149, 128, 128}, kColorNv21},
+    });
 }
 
 TEST(PartialColour, RefusesColoursThatAreNotThere) {
@@ -42,11 +36,7 @@ TEST(HslColour, ChangesOneRange) {
     const auto given = [](uint32_t range, int32_t hue, int32_t saturation, int32_t lightness) {
         return sample(kEffectHslColor, MIPHslColorParam{range, hue, saturation, lightness});
     };
-    const struct {
-        const char* why;
-        SampleRecord record;
-        Color from, to;
-    } cases[] = {
+    expectChanges({
         {"another range", given(3, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
         {"no range", given(8, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
         {"none below 0 either", given(UINT32_MAX, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
@@ -59,6 +49,5 @@ TEST(HslColour, ChangesOneRange) {
         {"a stronger green", given(3, 0, 60, 0), {207, 255, 191}, {173, 255, 145}},
         // 200 goes by 875 x 977 / 1024 / 1024 towards 157.
         {"a darker red", given(0, 0, 0, -40), {200, 0, 0}, {164, 0, 0}},
-    };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
+    });
 }

@@ -6,11 +6,7 @@ TEST(Hue, ChangesPixels) {
     const auto hue = [](int32_t degrees, int32_t saturation) {
         return sample(kEffectHueSaturation, MIPHueSaturationParam{degrees, saturation});
     };
-    const struct {
-        const char* why;
-        SampleRecord record;
-        Color from, to;
-    } cases[] = {
+    expectChanges({
         {"neutral", hue(0, 0), {200, 80, 50}, {200, 80, 50}},
         {"a third of the circle", hue(120, 0), {255, 0, 0}, {1, 255, 0}},
         {"one degree", hue(1, 0), {200, 80, 50}, {200, 83, 50}},
@@ -24,8 +20,7 @@ TEST(Hue, ChangesPixels) {
         {"tint", {kEffectTint}, {200, 100, 50}, {190, 130, 0}},
         // A pale (244, 255, 255), whose red is drawn out by 11 x 0.96.
         {"inverted tint", {kEffectInvertedTint}, {255, 0, 0}, {233, 255, 255}},
-    };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
+    });
 }
 
 // Once round the circle, in steps: the brightest and the darkest channel always stay.

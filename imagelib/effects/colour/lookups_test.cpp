@@ -16,11 +16,7 @@ TEST(Lookups, ChangePixels) {
     };
     const auto levels = [](int32_t n) { return sample(kEffectPosterize, MIPPosterizeParam{n}); };
     const auto curves = [](int32_t p) { return sample(kEffectChannelCurves, MIPChannelCurvesParam{p}); };
-    const struct {
-        const char* why;
-        SampleRecord record;
-        Color from, to;
-    } cases[] = {
+    expectChanges({
         {"neutral", brightness(0, 0), {0, 127, 255}, {0, 127, 255}},
         {"brighter", brightness(30, 0), {0, 100, 230}, {30, 130, 255}},
         {"what lies between the ends is stretched", brightness(0, 55), {54, 55, 128}, {0, 0, 128}},
@@ -40,8 +36,7 @@ TEST(Lookups, ChangePixels) {
         {"neutral gains", gains(0, 0, 0), {1, 128, 255}, {1, 128, 255}},
         {"gains", gains(100, -50, -200), {100, 101, 200}, {200, 50, 0}},
         {"endless gains", gains(INT32_MAX, INT32_MIN, 0), {1, 255, 9}, {255, 0, 9}},
-    };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
+    });
 }
 
 // One after the other gives what the folded tables give.

@@ -6,41 +6,35 @@ TEST(Monochrome, ChangesPixels) {
     const auto single = [](uint8_t strength) {
         return sample(kEffectSingleColor, MIPSingleColorParam{{0, 0, 100}, {255, 255, 200}, strength});
     };
-    const struct {
-        const char* why;
-        SampleRecord record;
-        uint32_t color;
-        Color from, to;
-    } cases[] = {
-        {"grey", {kEffectGray}, kColorRgb24, {255, 0, 0}, {76, 76, 76}},
-        {"white stays", {kEffectGray}, kColorRgb24, {255, 255, 255}, {255, 255, 255}},
-        {"grey YUV", {kEffectGray}, kColorYuvPlanar22, {90, 20, 200}, {90, 128, 128}},
-        {"grey NV21", {kEffectGray}, kColorNv21, {90, 20, 200}, {90, 128, 128}},
-        {"grey negative", {kEffectGrayNegative}, kColorRgb24, {0, 255, 0}, {106, 106, 106}},
-        {"grey negative YUV", {kEffectGrayNegative}, kColorNv21, {90, 20, 200}, {165, 128, 128}},
-        {"sepia", {kEffectSepia}, kColorRgb24, {255, 0, 0}, {255, 58, 0}},
-        {"sepia of some colour", {kEffectSepia}, kColorRgb24, {10, 200, 50}, {200, 53, 10}},
-        {"sepia keeps greys", {kEffectSepia}, kColorNv21, {77, 128, 128}, {77, 128, 128}},
-        {"no sepia for 4:2:2", {kEffectSepia}, kColorYuvPlanar21, {77, 20, 200}, {77, 20, 200}},
+    expectChanges({
+        {"grey", {kEffectGray}, {255, 0, 0}, {76, 76, 76}},
+        {"white stays", {kEffectGray}, {255, 255, 255}, {255, 255, 255}},
+        {"grey YUV", {kEffectGray}, {90, 20, 200}, {90, 128, 128}, kColorYuvPlanar22},
+        {"grey NV21", {kEffectGray}, {90, 20, 200}, {90, 128, 128}, kColorNv21},
+        {"grey negative", {kEffectGrayNegative}, {0, 255, 0}, {106, 106, 106}},
+        {"grey negative YUV", {kEffectGrayNegative}, {90, 20, 200}, {165, 128, 128}, kColorNv21},
+        {"sepia", {kEffectSepia}, {255, 0, 0}, {255, 58, 0}},
+        {"sepia of some colour", {kEffectSepia}, {10, 200, 50}, {200, 53, 10}},
+        {"sepia keeps greys", {kEffectSepia}, {77, 128, 128}, {77, 128, 128}, kColorNv21},
+        {"no sepia for 4:2:2", {kEffectSepia}, {77, 20, 200}, {77, 20, 200}, kColorYuvPlanar21},
         // Lightness 100 is a green of (10200 + 25500) / 335 + 0.5.
-        {"old photo", {kEffectOldPhoto}, kColorRgb24, {150, 50, 90}, {126, 107, 77}},
+        {"old photo", {kEffectOldPhoto}, {150, 50, 90}, {126, 107, 77}},
         // Chroma adds 90 - 89, and luma 129 is a tone of 114.
-        {"old photo YUV", {kEffectOldPhoto}, kColorYuvPlanar22, {128, 128, 128}, {120, 110, 140}},
+        {"old photo YUV", {kEffectOldPhoto}, {128, 128, 128}, {120, 110, 140}, kColorYuvPlanar22},
         // By a second program that has no line in common with ours.
-        {"light old photo YUV", {kEffectOldPhoto}, kColorYuvPlanar22, {200, 100, 160}, {169, 115, 136}},
-        {"dark old photo YUV", {kEffectOldPhoto}, kColorYuvPlanar22, {40, 128, 128}, {58, 107, 139}},
-        {"moonlight on black", {kEffectMoonlight}, kColorRgb24, {0, 0, 0}, {0, 6, 34}},
-        {"moonlight", {kEffectMoonlight}, kColorRgb24, {200, 100, 50}, {65, 95, 123}},
-        {"moonlight YUV", {kEffectMoonlight}, kColorNv21, {255, 1, 2}, {220, 0x93, 0x6E}},
-        {"fire light", {kEffectFireLight}, kColorRgb24, {100, 100, 100}, {255, 45, 0}},
+        {"light old photo YUV", {kEffectOldPhoto}, {200, 100, 160}, {169, 115, 136}, kColorYuvPlanar22},
+        {"dark old photo YUV", {kEffectOldPhoto}, {40, 128, 128}, {58, 107, 139}, kColorYuvPlanar22},
+        {"moonlight on black", {kEffectMoonlight}, {0, 0, 0}, {0, 6, 34}},
+        {"moonlight", {kEffectMoonlight}, {200, 100, 50}, {65, 95, 123}},
+        {"moonlight YUV", {kEffectMoonlight}, {255, 1, 2}, {220, 0x93, 0x6E}, kColorNv21},
+        {"fire light", {kEffectFireLight}, {100, 100, 100}, {255, 45, 0}},
         // The wave begins at 42 and has its first top, 103, at 32.
-        {"wave", {kEffectWave}, kColorRgb24, {0, 0, 0}, {0, 64, 0}},
-        {"the wave's top", {kEffectWave}, kColorRgb24, {32, 32, 32}, {46, 125, 46}},
-        {"no strength", single(0), kColorRgb24, {100, 100, 100}, {99, 99, 99}},
+        {"wave", {kEffectWave}, {0, 0, 0}, {0, 64, 0}},
+        {"the wave's top", {kEffectWave}, {32, 32, 32}, {46, 125, 46}},
+        {"no strength", single(0), {100, 100, 100}, {99, 99, 99}},
         // Shades 99, 99 and 100 + 39, times 100 / 128.
-        {"full strength", single(255), kColorRgb24, {100, 100, 100}, {77, 77, 108}},
-    };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from, c.color), c.to) << c.why;
+        {"full strength", single(255), {100, 100, 100}, {77, 77, 108}},
+    });
 }
 
 // Pure green: its high bits also count as red's low ones.

@@ -13,38 +13,31 @@ TEST(Patterns, ChangePixelsByTheirPlace) {
     const auto grid = [](int32_t cell) { return sample(kEffectGrid, MIPGridParam{cell}); };
     const SampleRecord dither = {kEffectDither};
     const auto at = [](int32_t x, int32_t y) { return PixelPlace{x, y, 10000, 20}; };
-    const struct {
-        const char* why;
-        SampleRecord record;
-        PixelPlace place;
-        uint32_t color;
-        Color from, to;
-    } cases[] = {
-        {"a shade or 16 more", dither, at(0, 0), kColorRgb24, {100, 250, 16}, {116, 255, 32}},
-        {"the next threshold", dither, at(5, 4), kColorRgb24, {100, 250, 16}, {144, 224, 32}},
+    expectChanges({
+        {"a shade or 16 more", dither, {100, 250, 16}, {116, 255, 32}, kColorRgb24, at(0, 0)},
+        {"the next threshold", dither, {100, 250, 16}, {144, 224, 32}, kColorRgb24, at(5, 4)},
 
-        {"flat", surface(0), at(0, 0), kColorRgb24, {200, 100, 50}, {200, 100, 50}},
-        {"the highest place", surface(0), at(1, 0), kColorNv21, {100, 20, 200}, {227, 20, 200}},
-        {"a tile further", surface(1), at(7, 2), kColorNv21, {100, 20, 200}, {163, 20, 200}},
+        {"flat", surface(0), {200, 100, 50}, {200, 100, 50}, kColorRgb24, at(0, 0)},
+        {"the highest place", surface(0), {100, 20, 200}, {227, 20, 200}, kColorNv21, at(1, 0)},
+        {"a tile further", surface(1), {100, 20, 200}, {163, 20, 200}, kColorNv21, at(7, 2)},
         // Luma 124 goes up by 50.
-        {"colours stay", surface(1), at(1, 1), kColorRgb24, {200, 100, 50}, {250, 150, 100}},
-        {"softest", surface(-1), at(1, 1), kColorRgb24, {200, 100, 50}, {225, 125, 75}},
+        {"colours stay", surface(1), {200, 100, 50}, {250, 150, 100}, kColorRgb24, at(1, 1)},
+        {"softest", surface(-1), {200, 100, 50}, {225, 125, 75}, kColorRgb24, at(1, 1)},
 
-        {"a bright edge", grid(10), at(1, 5), kColorRgb24, {100, 200, 0}, {192, 255, 92}},
-        {"a dark edge", grid(10), at(5, 1), kColorNv21, {100, 20, 200}, {8, 20, 200}},
-        {"between cells", grid(10), at(0, 1), kColorRgb24, {100, 200, 0}, {100, 200, 0}},
-        {"inside a cell", grid(10), at(5, 5), kColorRgb24, {100, 200, 0}, {100, 200, 0}},
-        {"far to the right", grid(9), at(9370, 5), kColorRgb24, {100, 200, 0}, {192, 255, 92}},
-        {"the smallest cells", grid(-7), at(3, 3), kColorRgb24, {100, 200, 0}, {8, 108, 0}},
+        {"a bright edge", grid(10), {100, 200, 0}, {192, 255, 92}, kColorRgb24, at(1, 5)},
+        {"a dark edge", grid(10), {100, 20, 200}, {8, 20, 200}, kColorNv21, at(5, 1)},
+        {"between cells", grid(10), {100, 200, 0}, {100, 200, 0}, kColorRgb24, at(0, 1)},
+        {"inside a cell", grid(10), {100, 200, 0}, {100, 200, 0}, kColorRgb24, at(5, 5)},
+        {"far to the right", grid(9), {100, 200, 0}, {192, 255, 92}, kColorRgb24, at(9370, 5)},
+        {"the smallest cells", grid(-7), {100, 200, 0}, {8, 108, 0}, kColorRgb24, at(3, 3)},
 
-        {"not brighter", screen(0), at(3, 2), kColorRgb24, {128, 128, 128}, {0, 0, 0}},
-        {"brighter", screen(0), at(3, 2), kColorRgb24, {129, 129, 129}, {255, 255, 255}},
-        {"twice as large", screen(2), at(7, 2), kColorRgb24, {29, 29, 29}, {255, 255, 255}},
+        {"not brighter", screen(0), {128, 128, 128}, {0, 0, 0}, kColorRgb24, at(3, 2)},
+        {"brighter", screen(0), {129, 129, 129}, {255, 255, 255}, kColorRgb24, at(3, 2)},
+        {"twice as large", screen(2), {29, 29, 29}, {255, 255, 255}, kColorRgb24, at(7, 2)},
         // The first byte weighs 117 of 1024.
-        {"bytes are weighed, not colours", screen(0), at(0, 1), kColorRgb24, {250, 0, 0}, {0, 0, 0}},
-        {"so blue counts more", screen(0), at(0, 1), kColorRgb24, {0, 0, 250}, {255, 255, 255}},
-    };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from, c.color, c.place), c.to) << c.why;
+        {"bytes are weighed, not colours", screen(0), {250, 0, 0}, {0, 0, 0}, kColorRgb24, at(0, 1)},
+        {"so blue counts more", screen(0), {0, 0, 250}, {255, 255, 255}, kColorRgb24, at(0, 1)},
+    });
 }
 
 // At nine times its size, the steps through a tile add up to more than its width.

@@ -30,3 +30,14 @@ inline Color changedBy(std::vector<SampleRecord> records, Color pixel, uint32_t 
     if (color == kColorNv21) std::swap(pixel[1], pixel[2]);
     return pixel;
 }
+
+struct PixelCase {
+    const char* why;
+    SampleRecord record;
+    Color from, to;
+    uint32_t color = kColorRgb24;
+    PixelPlace place = {};
+};
+inline void expectChanges(std::initializer_list<PixelCase> cases) {
+    for (const PixelCase& c : cases) EXPECT_EQ(changedBy({c.record}, c.from, c.color, c.place), c.to) << c.why;
+}

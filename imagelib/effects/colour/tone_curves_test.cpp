@@ -46,11 +46,7 @@ TEST(ToneCurves, ChangePixels) {
         return sample(kEffectNewBrightnessContrast, MIPNewBrightnessContrastParam{b, c});
     };
     const auto exposure = [](double e) { return sample(kEffectExposure, MIPExposureParam{e}); };
-    const struct {
-        const char* why;
-        SampleRecord record;
-        Color from, to;
-    } cases[] = {
+    expectChanges({
         {"contrast 100 takes from the shadows, and gives to the lights", tone(0, 100), {64, 128, 192}, {39, 128, 216}},
         {"contrast -100", tone(0, -100), {64, 128, 192}, {88, 128, 167}},
         {"the ends stay", tone(150, 100), {0, 255, 255}, {0, 255, 255}},
@@ -67,8 +63,7 @@ TEST(ToneCurves, ChangePixels) {
         // 260 - 260 (160 / 260) ^ (1 / 1.75), for each channel
         {"exposure -1", exposure(-1), {100, 0, 255}, {62, 0, 232}},
         {"no number is no exposure", exposure(std::nan("")), {90, 90, 90}, {90, 90, 90}},
-    };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
+    });
 }
 
 TEST(ToneCurves, NeutralOnesChangeNothing) {

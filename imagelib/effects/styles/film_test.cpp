@@ -7,11 +7,7 @@ TEST(Film, ChangesPixels) {
     const auto brightness = [](int32_t amount) {
         return sample(kEffectCurveBrightness, MIPCurveBrightnessParam{amount});
     };
-    const struct {
-        const char* why;
-        SampleRecord record;
-        Color from, to;
-    } cases[] = {
+    expectChanges({
         {"vintage begins its pieces here", film(kEffectVintage), {80, 67, 0}, {56, 37, 19}},
         {"and here", film(kEffectVintage), {192, 181, 255}, {213, 201, 203}},
         // Red and blue are 71, green is that of 155 -> 190 -> 173, and then all move away from 122.
@@ -22,8 +18,7 @@ TEST(Film, ChangesPixels) {
         {"neutral brightness", brightness(0), {1, 128, 255}, {1, 128, 255}},
         {"brighter", brightness(30), {41, 100, 255}, {101, 197, 247}},
         {"limited", brightness(999), {41, 100, 255}, {101, 197, 247}},
-    };
-    for (const auto& c : cases) EXPECT_EQ(changedBy({c.record}, c.from), c.to) << c.why;
+    });
     // Only the lightness counts.
     EXPECT_EQ(changedBy({film(kEffectNostalgic)}, {255, 0, 0}), changedBy({film(kEffectNostalgic)}, {128, 127, 127}));
 }
