@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "imagelib/effects/neighbour/test_runs.h"
+#include "imagelib/effects/test_runs.h"
 
 // FNV-1a over the samples.
 inline uint32_t checksum(const PaddedBitmap& picture, uint32_t sum = 2166136261u) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/effects/neighbour/test_runs.h"
+#include "imagelib/effects/test_runs.h"
 
 // --- Pictures whose pixels have one number each: the same in all bytes of the first plane.
 using Grays = std::vector<std::vector<int32_t>>;  // rows

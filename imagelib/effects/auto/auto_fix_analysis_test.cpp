@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "imagelib/effects/auto/auto.h"
-#include "imagelib/effects/neighbour/test_runs.h"
+#include "imagelib/effects/test_runs.h"
 
 namespace {
 

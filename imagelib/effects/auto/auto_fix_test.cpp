@@ -3,7 +3,7 @@
 #include "imagelib/effects/auto/auto.h"
 #include "imagelib/effects/auto/colour_balance.h"
 #include "imagelib/effects/auto/test_flat_picture.h"
-#include "imagelib/effects/neighbour/test_runs.h"
+#include "imagelib/effects/test_runs.h"
 
 using namespace effects;
 

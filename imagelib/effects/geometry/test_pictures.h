@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "imagelib/effects/neighbour/test_runs.h"
+#include "imagelib/effects/test_runs.h"
 
 // What tests compare bent pictures with: samples of a smooth one, for any place between its pixels.
 inline double smoothAt(double x, double y, int channel) {

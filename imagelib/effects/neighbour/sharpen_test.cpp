@@ -1,4 +1,4 @@
-#include "imagelib/effects/neighbour/test_runs.h"
+#include "imagelib/effects/test_runs.h"
 
 using namespace effects;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/effects/neighbour/test_runs.h"
+#include "imagelib/effects/test_runs.h"
 
 // What effects with running sums must give, counted pixel by pixel.
 
