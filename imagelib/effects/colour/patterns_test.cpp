@@ -64,7 +64,7 @@ TEST(Patterns, RefuseWhatIsNoTile) {
         Result surface, screen;
     } cases[] = {
         {"good", good, 0, kOk, kOk},
-        {"full range", with([](MBITMAP& tile) { tile.colorId = 0x64001000; }), 0, kOk, kOk},
+        {"full range", with([](MBITMAP& tile) { tile.colorId = kColorGray8 | kYuvBt601Full; }), 0, kOk, kOk},
         {"colours", with([](MBITMAP& tile) { tile.colorId = kColorRgb24; }), 0, kBadArgument, kBadArgument},
         {"no pixels", with([](MBITMAP& tile) { tile.plane[0] = nullptr; }), 0, kBadArgument, kBadArgument},
         {"no columns", with([](MBITMAP& tile) { tile.width = 0; }), 0, kBadArgument, kBadArgument},
