@@ -2,7 +2,8 @@
 
 #include <cstdint>
 
-// The ids of all photo effects. Their records, where they have any, are in the `records.h` of their folders.
+// The ids of all photo effects. Their records, where they have any, are in the `records.h` of their folders, and bear
+// the same name: `MIPBlurParam` for `kEffectBlur`. Those with another name say whose they are.
 
 // --- Two pictures in one
 inline constexpr uint32_t kEffectMergePicture = 0x1100;  // lays a second picture over the first

@@ -6,26 +6,26 @@
 
 // --- Histograms
 
-struct MIPChannelStretchParam {  // 0x1600 and 0x4500
+struct MIPChannelStretchParam {  // kEffectStretchChannels and kEffectStretch
     // Rows of three factors and an addend for red, green and blue, in 256ths. Each channel takes its own factor only.
     int32_t matrix[3][4];
 };
 static_assert(sizeof(MIPChannelStretchParam) == 48);
 
-struct MIPAutoColorParam {  // 0x4600
-    int32_t gain[3];        // of the light that red, green and blue stand for; 1024 is 1
+struct MIPAutoColorParam {
+    int32_t gain[3];  // of the light that red, green and blue stand for; 1024 is 1
     int32_t ignored[9];
 };
 static_assert(sizeof(MIPAutoColorParam) == 48);
 
-struct MIPAutoExposureParam {  // 0x4700
-    int32_t factor;            // of the light, up to 512; 256 is 1
+struct MIPAutoExposureParam {
+    int32_t factor;  // of the light, up to 512; 256 is 1
     int32_t ignored[11];
 };
 static_assert(sizeof(MIPAutoExposureParam) == 48);
 
-struct MIPAutoBrightnessParam {  // 0x5500
-    int32_t brightness;          // -99 to 399
+struct MIPAutoBrightnessParam {
+    int32_t brightness;  // -99 to 399
 };
 static_assert(sizeof(MIPAutoBrightnessParam) == 4);
 
@@ -42,7 +42,7 @@ inline constexpr int32_t kWhiteBalanceFluorescent = 6;
 inline constexpr int32_t kWhiteBalanceFlash = 7;
 inline constexpr int32_t kWhiteBalanceCustom = 8;  // temperature and tint count
 
-struct MIPWhiteBalanceParam {  // 0x4B00
+struct MIPWhiteBalanceParam {
     int32_t mode;
     int32_t temperature;  // kelvin, 2000 to 12000
     int32_t tint;         // -150 to 150
@@ -51,7 +51,7 @@ static_assert(sizeof(MIPWhiteBalanceParam) == 12);
 
 // --- Dynamic lighting
 
-struct MIPDynamicLightingParam {  // 0x4D00
+struct MIPDynamicLightingParam {
     int32_t ignored[2];
     uint8_t curve[256];  // what the brightest channel of a pixel becomes; the others follow it
 };
@@ -60,7 +60,7 @@ static_assert(sizeof(MIPDynamicLightingParam) == 264);
 // --- Auto-fix
 
 // The analyses write their own words only: clear it first.
-struct MIPAutoFixResult {  // 0x5400
+struct MIPAutoFixResult {  // kEffectAutoFix
     int32_t blue, green, red, saturation, brightness, whiteLevel, blackLevel, unused7, sharpness;
     // A channel's level becomes (offset + level * gain) / 1024.
     int32_t redGain, redOffset, greenGain, greenOffset, blueGain, blueOffset;
@@ -73,7 +73,7 @@ static_assert(sizeof(MIPAutoFixResult) == 120);
 
 // --- Denoise
 
-struct MIPDenoiseParam {  // 0x5700
+struct MIPDenoiseParam {
     // What is known of the shot; 0 is nothing. When the first two have a quotient of 3 or more, or the last one's low
     // 16 bits reach 1000, the analysis asks for the weakest filter.
     int32_t shot[3];

@@ -7,28 +7,28 @@
 
 // --- One table for each channel
 
-struct MIPBrightnessContrastParam {  // 0x1300
-    int32_t brightness, contrast;    // -128 to 127
+struct MIPBrightnessContrastParam {
+    int32_t brightness, contrast;  // -128 to 127
 };
 static_assert(sizeof(MIPBrightnessContrastParam) == 8);
 
-struct MIPChannelScaleParam {  // 0x1F00
-    int32_t percent[3];        // added to red, green and blue: -100 to 255
+struct MIPChannelScaleParam {
+    int32_t percent[3];  // added to red, green and blue: -100 to 255
 };
 static_assert(sizeof(MIPChannelScaleParam) == 12);
 
-struct MIPPosterizeParam {  // 0x2D00
-    int32_t levels;         // 2 to 10
+struct MIPPosterizeParam {
+    int32_t levels;  // 2 to 10
 };
 static_assert(sizeof(MIPPosterizeParam) == 4);
 
-struct MIPChannelCurvesParam {  // 0x5000
-    int32_t strength;           // 0 to 80
+struct MIPChannelCurvesParam {
+    int32_t strength;  // 0 to 80
 };
 static_assert(sizeof(MIPChannelCurvesParam) == 4);
 
-struct MIPChannelGainsParam {  // 0x7600
-    int32_t percent[3];        // added to red, green and blue
+struct MIPChannelGainsParam {
+    int32_t percent[3];  // added to red, green and blue
 };
 static_assert(sizeof(MIPChannelGainsParam) == 12);
 
@@ -39,7 +39,7 @@ struct MIPLevel {
     uint8_t outputBlack, outputWhite;
     double gamma;  // 0.05 to 6
 };
-struct MIPLevelsParam {  // 0x6F00
+struct MIPLevelsParam {
     MIPLevel level[4];   // of all channels, red, green and blue
     uint8_t* output[4];  // each gets the 256 values of its curve
 };
@@ -49,34 +49,34 @@ struct MIPCurvePoints {
     int32_t count;         // at least 2
     const uint8_t *x, *y;  // x never falls. Of points with the same x the last one counts
 };
-struct MIPCurveParam {        // 0x7000
+struct MIPCurveParam {
     MIPCurvePoints curve[4];  // of all channels, red, green and blue
     uint8_t* output[4];       // each gets the 256 values of its curve
 };
 static_assert(sizeof(MIPCurveParam) == (sizeof(void*) == 8 ? 128 : 64));
 
-struct MIPNewBrightnessContrastParam {  // 0x7100
-    int32_t brightness;                 // -150 to 150
-    int32_t contrast;                   // -100 to 100
+struct MIPNewBrightnessContrastParam {
+    int32_t brightness;  // -150 to 150
+    int32_t contrast;    // -100 to 100
 };
 static_assert(sizeof(MIPNewBrightnessContrastParam) == 8);
 
-struct MIPExposureParam {  // 0x7200
-    double exposure;       // -5 to 5
+struct MIPExposureParam {
+    double exposure;  // -5 to 5
 };
 static_assert(sizeof(MIPExposureParam) == 8);
 
 // --- Parts of the tonal range. All amounts are -100 to 100.
 
-struct MIPHighlightsParam {  // 0x4A00
+struct MIPHighlightsParam {
     int32_t lights, brightness, softness, shadows;
 };
 static_assert(sizeof(MIPHighlightsParam) == 16);
 
-struct MIPTonalRangesParam {  // 0x7500
-    int32_t highlights;       // the upper half
-    int32_t shadows;          // the lower half
-    int32_t lights, darks;    // all, but one end more than the other
+struct MIPTonalRangesParam {
+    int32_t highlights;     // the upper half
+    int32_t shadows;        // the lower half
+    int32_t lights, darks;  // all, but one end more than the other
     int32_t ignored[3];
     uint8_t* output;  // gets 256 values of the curve, smoothed for display; may be null
 };
@@ -84,7 +84,7 @@ static_assert(sizeof(MIPTonalRangesParam) == (sizeof(void*) == 8 ? 40 : 32));
 
 // --- Monochrome
 
-struct MIPSingleColorParam {    // 0x5800
+struct MIPSingleColorParam {
     uint8_t dark[3], light[3];  // red, green and blue; Y, U and V for YUV pictures
     uint8_t strength;
 };
@@ -92,20 +92,20 @@ static_assert(sizeof(MIPSingleColorParam) == 7);
 
 // --- Hue
 
-struct MIPHueSaturationParam {  // 0x1400
-    int32_t hue;                // degrees, -180 to 180
-    int32_t saturation;         // -100 to 100
+struct MIPHueSaturationParam {
+    int32_t hue;         // degrees, -180 to 180
+    int32_t saturation;  // -100 to 100
 };
 static_assert(sizeof(MIPHueSaturationParam) == 8);
 
 // --- Saturation
 
-struct MIPSaturationParam {  // 0x7300, and 0x7900, which follows the eye
+struct MIPSaturationParam {  // kEffectSaturation, and kEffectNaturalSaturation, which follows the eye
     int32_t percent;         // -100 to 100
 };
 static_assert(sizeof(MIPSaturationParam) == 4);
 
-struct MIPSplitToneParam {            // 0x7800
+struct MIPSplitToneParam {
     int32_t lightHue, lightStrength;  // degrees, percent
     int32_t balance;                  // -100 to 100: how much belongs to the lights
     int32_t shadowHue, shadowStrength;
@@ -114,54 +114,54 @@ static_assert(sizeof(MIPSplitToneParam) == 20);
 
 // --- Ranges of hues
 
-struct MIPPartialColorParam {  // 0x5D00: all other colours become grey
+struct MIPPartialColorParam {  // all other colours become grey
     const uint8_t* colors;     // red, green and blue of each; null if there is none
     int32_t count;
     int32_t tolerance;  // from 0 on: twice the degrees of hue beyond the first ten
 };
 static_assert(sizeof(MIPPartialColorParam) == (sizeof(void*) == 8 ? 16 : 12));
 
-struct MIPHslColorParam {  // 0x7700
-    uint32_t range;        // 0 reds, 1 oranges, 2 yellows, 3 greens, 4 cyans, 5 blues, 6 purples, 7 magentas
+struct MIPHslColorParam {
+    uint32_t range;  // 0 reds, 1 oranges, 2 yellows, 3 greens, 4 cyans, 5 blues, 6 purples, 7 magentas
     int32_t hue, saturation, lightness;  // -100 to 100
 };
 static_assert(sizeof(MIPHslColorParam) == 16);
 
 // --- Lights
 
-struct MIPSpotParam {  // 0x2B00: dark outside of a circle; 0x4C00: grey there
+struct MIPSpotParam {  // kEffectSpotlight: dark outside of a circle; kEffectFocalGray: grey there
     int32_t radius;
     int32_t x, y;  // of the centre, limited to the picture
 };
 static_assert(sizeof(MIPSpotParam) == 12);
 
-struct MIPColorGradientParam {  // 0x6700
-    int32_t hue;                // of the lower right corner, in degrees
+struct MIPColorGradientParam {
+    int32_t hue;  // of the lower right corner, in degrees
 };
 static_assert(sizeof(MIPColorGradientParam) == 4);
 
 // --- Patterns. A grey picture is laid over the photo like tiles. It stays the caller's, and must outlive the handle.
 
-struct MIPSurfaceParam {  // 0x3700 and 0x3900
+struct MIPSurfaceParam {  // kEffectSurface and kEffectSurface2
     MBITMAP relief;       // 128 is flat
     int32_t softness;     // 0 to 2: each step halves the heights
 };
 static_assert(sizeof(MIPSurfaceParam) == (sizeof(void*) == 8 ? 56 : 40));
 
-struct MIPThresholdParam {  // 0x5600
+struct MIPThresholdParam {  // kEffectThresholdScreen
     MBITMAP thresholds;     // brighter pixels become white
     int32_t size;           // -10 to 10: from a tenth to ten times the picture's
 };
 static_assert(sizeof(MIPThresholdParam) == (sizeof(void*) == 8 ? 56 : 40));
 
-struct MIPGridParam {  // 0x3800
-    int32_t cell;      // pixels, at least 2
+struct MIPGridParam {
+    int32_t cell;  // pixels, at least 2
 };
 static_assert(sizeof(MIPGridParam) == 4);
 
 // --- Grain
 
-struct MIPNoiseParam {  // 0x2600
-    int32_t strength;   // 1 to 32
+struct MIPNoiseParam {
+    int32_t strength;  // 1 to 32
 };
 static_assert(sizeof(MIPNoiseParam) == 4);

@@ -5,43 +5,43 @@
 // What callers say about each effect that looks at neighbouring pixels. Values out of range are limited, unless it says
 // that they are refused.
 
-struct MIPSharpenParam {  // 0x1A00
-    int32_t strength;     // 0 to 100
+struct MIPSharpenParam {
+    int32_t strength;  // 0 to 100
 };
 static_assert(sizeof(MIPSharpenParam) == 4);
 
 // Blurs look as far as their radius in each direction. It is at least 1.
-struct MIPBlurParam {  // 0x1B00
-    int32_t radius;    // at most 32767
+struct MIPBlurParam {
+    int32_t radius;  // at most 32767
 };
 static_assert(sizeof(MIPBlurParam) == 4);
 
-struct MIPFocusParam {  // 0x3100
-    int32_t radius;     // about two thirds of it are sharp
+struct MIPFocusParam {
+    int32_t radius;  // about two thirds of it are sharp
     int32_t x, y;
 };
 static_assert(sizeof(MIPFocusParam) == 12);
 
 // A negative radius is refused; more than 100 counts as 100.
-struct MIPPencilSketchParam {  // 0x6B00
+struct MIPPencilSketchParam {
     int32_t radius;
 };
 static_assert(sizeof(MIPPencilSketchParam) == 4);
 
-struct MIPDefinitionParam {  // 0x7400
+struct MIPDefinitionParam {
     int32_t radius;
     int32_t brightness;  // 0 to 100: so much less than 255 becomes white
     int32_t strength;    // 1 to 100 brings out details, -1 to -100 softens them
 };
 static_assert(sizeof(MIPDefinitionParam) == 12);
 
-struct MIPCartoonParam {  // 0x2C00, 0x3500 and 0x7A00
+struct MIPCartoonParam {  // kEffectInk, kEffectCartoon and kEffectNewCartoon
     int32_t radius;       // 2 to 40
     int32_t margin;       // -4 to 14: less draws more ink
 };
 static_assert(sizeof(MIPCartoonParam) == 8);
 
-struct MIPMiniatureParam {    // 0x5C00
+struct MIPMiniatureParam {
     int32_t angle;            // of a sharp band, in degrees
     int32_t shape;            // 0 is a band, 1 a disc
     int32_t method;           // 0 blurs evenly, 1 weighs near pixels more
@@ -53,24 +53,24 @@ struct MIPMiniatureParam {    // 0x5C00
 };
 static_assert(sizeof(MIPMiniatureParam) == 40);
 
-struct MIPSketchParam {  // 0x1E00
+struct MIPSketchParam {  // kEffectEdgeSketch
     int32_t threshold;   // 0 to 255: weaker edges are not drawn
     int32_t isGray;      // 0 darkens the photo along its edges, all else draws them on white
 };
 static_assert(sizeof(MIPSketchParam) == 8);
 
-struct MIPEmbossParam {  // 0x1D00
-    int32_t distance;    // 1 to 255 pixels
-    int32_t isGray;      // 0 keeps the photo's colours
+struct MIPEmbossParam {
+    int32_t distance;  // 1 to 255 pixels
+    int32_t isGray;    // 0 keeps the photo's colours
 };
 static_assert(sizeof(MIPEmbossParam) == 8);
 
-struct MIPNewEmbossParam {  // 0x6D00
-    int32_t depth;          // 2 to 16 pixels
+struct MIPNewEmbossParam {
+    int32_t depth;  // 2 to 16 pixels
 };
 static_assert(sizeof(MIPNewEmbossParam) == 4);
 
-struct MIPOilPaintParam {  // 0x2200
-    int32_t brush;         // 1 to 50 pixels
+struct MIPOilPaintParam {
+    int32_t brush;  // 1 to 50 pixels
 };
 static_assert(sizeof(MIPOilPaintParam) == 4);

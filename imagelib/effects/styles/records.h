@@ -4,7 +4,7 @@
 
 // What callers say about the looks of old films and cameras. Those without a record have nothing to set.
 
-struct MIPStyleParam {         // 0x5E00 to 0x6400
+struct MIPStyleParam {         // kEffectNostalgic to kEffectVintageBlackAndWhite
     int32_t vignette;          // 1 darkens the photo towards its borders, 0 doesn't
     int32_t centerX, centerY;  // in pixels
     int32_t radiusX, radiusY;
@@ -18,7 +18,7 @@ enum MIPToyCameraLook : int32_t {
     kToyMagic = 3,
     kToySoft = 4,
 };
-struct MIPToyCameraParam {  // 0x5100
+struct MIPToyCameraParam {
     int32_t look;
     int32_t centerX, centerY;  // of the vignette, in pixels
     int32_t radiusX, radiusY;  // magic and soft: 0 for no vignette
@@ -31,18 +31,18 @@ enum MIPInstantPhotoLook : int32_t {  // by what becomes of light greys
     kInstantGolden = 2,
     kInstantLilac = 3,
 };
-struct MIPInstantPhotoParam {  // 0x5B00
+struct MIPInstantPhotoParam {
     int32_t look;
     MIPStyleParam vignette;
 };
 static_assert(sizeof(MIPInstantPhotoParam) == 24);
 
-struct MIPCurveBrightnessParam {  // 0x6A00
-    int32_t brightness;           // -30 to 30
+struct MIPCurveBrightnessParam {
+    int32_t brightness;  // -30 to 30
 };
 static_assert(sizeof(MIPCurveBrightnessParam) == 4);
 
-struct MIPReversalFilmParam {  // 0x6E00. All are 0 to 100
+struct MIPReversalFilmParam {  // All are 0 to 100
     int32_t contrast, shadows, tone, saturation;
     int32_t warmth;  // how much skin and other warm colours are kept from turning red
 };
