@@ -128,7 +128,6 @@ struct HueRange {
     int32_t leastSaturation;  // that changes
     double saturationWidth, darkening;
 };
-enum : uint32_t { kOranges = 1, kGreens = 3, kBlues = 5, kPurples = 6 };
 constexpr double kCyanPower = 1.7000000000000002;
 constexpr HueRange kHueRanges[] = {
     {315, 25, 41, 80, 25, 10, {3.2, 90, 5, 35, 75}, {8.5, 80, 0, 40, 80}, 64, 192.25, 2.5},
@@ -146,9 +145,9 @@ int32_t turned(uint32_t number, int32_t hue, int32_t place) {
     const Turn& turn = hue < 0 ? range.down : range.up;
     if (!hue || place >= turn.width) return place;
     const double width = turn.width, power = hue * (hue * turn.power) / 10000 + 1;
-    const int32_t bent = toI32(hue < 0              ? std::pow(place / width, power) * width
-                               : number == kOranges ? std::pow(place / width, 1 / power) * width
-                                                    : std::pow((width - place) / width, power) * -width + width);
+    const int32_t bent = toI32(hue < 0                 ? std::pow(place / width, power) * width
+                               : number == kHueOranges ? std::pow(place / width, 1 / power) * width
+                                                       : std::pow((width - place) / width, power) * -width + width);
     const int32_t reach = range.growth * (hue - 100) / 200;
     const int32_t move = (bent - place) * (reach + (place <= turn.top ? turn.lead + place : turn.end - place));
     return place + (range.factor ? (move * range.factor) >> 10 : move / turn.divisor);
@@ -218,17 +217,18 @@ Pixel withHsl(const HslState& state, const Pixel& rgb) {
     };
 
     // Turned colours of medium brightness look paler than they are, or stronger.
-    if (param.hue && (param.range == kGreens || param.range == kPurples || (param.range == kBlues && param.hue > 0))) {
+    if (param.hue &&
+        (param.range == kHueGreens || param.range == kHuePurples || (param.range == kHueBlues && param.hue > 0))) {
         const int32_t medium = (((128 - hsv.value) * (hsv.value - 128)) >> 7) + 128;
         const int32_t change = (weight * ((medium * (std::abs(param.hue) * 1024 / 500)) >> 10)) >> 10;
-        hsv.saturation = toByte(hsv.saturation + (param.range == kBlues ? -change : change));
+        hsv.saturation = toByte(hsv.saturation + (param.range == kHueBlues ? -change : change));
     }
     if (param.saturation) {
         const int32_t wanted = state.saturations[static_cast<size_t>(hsv.saturation)];
         hsv.saturation = toByte(hsv.saturation + ((weight * (wanted - hsv.saturation)) >> 10));
     }
     if (!param.lightness) return fromHsv(hsv);
-    if (param.range == kOranges) {
+    if (param.range == kHueOranges) {
         hsv.value = lightened(hsv.value);
         hsv.saturation =
             toByte(hsv.saturation - ((light * ((hsv.value * (param.lightness * 1024 / 400)) >> 10)) >> 20));

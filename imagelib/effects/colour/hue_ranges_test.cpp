@@ -37,17 +37,17 @@ TEST(HslColour, ChangesOneRange) {
         return sample(kEffectHslColor, MIPHslColorParam{range, hue, saturation, lightness});
     };
     expectChanges({
-        {"another range", given(3, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
-        {"no range", given(8, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
+        {"another range", given(kHueGreens, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
+        {"no range", given(kHueMagentas + 1, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
         {"none below 0 either", given(UINT32_MAX, 100, 100, 100), {255, 0, 0}, {255, 0, 0}},
-        {"rounded greys", given(0, 0, 0, 0), {200, 200, 200}, {200, 199, 199}},
+        {"rounded greys", given(kHueReds, 0, 0, 0), {200, 200, 200}, {200, 199, 199}},
         // Hue 355 becomes 9.
-        {"red turns towards yellow", given(0, 30, 0, 0), {255, 0, 21}, {255, 37, 0}},
+        {"red turns towards yellow", given(kHueReds, 30, 0, 0), {255, 0, 21}, {255, 37, 0}},
         // Hue 230 becomes 206.
-        {"blue turns towards cyan", given(5, -50, 0, 0), {0, 42, 255}, {0, 144, 255}},
+        {"blue turns towards cyan", given(kHueBlues, -50, 0, 0), {0, 42, 255}, {0, 144, 255}},
         // Saturation 64 becomes 64 + 1020 x 46 / 1024.
-        {"a stronger green", given(3, 0, 60, 0), {207, 255, 191}, {173, 255, 145}},
+        {"a stronger green", given(kHueGreens, 0, 60, 0), {207, 255, 191}, {173, 255, 145}},
         // 200 goes by 875 x 977 / 1024 / 1024 towards 157.
-        {"a darker red", given(0, 0, 0, -40), {200, 0, 0}, {164, 0, 0}},
+        {"a darker red", given(kHueReds, 0, 0, -40), {200, 0, 0}, {164, 0, 0}},
     });
 }

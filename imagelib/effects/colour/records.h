@@ -121,8 +121,18 @@ struct MIPPartialColorParam {  // all other colours become grey
 };
 static_assert(sizeof(MIPPartialColorParam) == (sizeof(void*) == 8 ? 16 : 12));
 
+enum MIPHueRange : uint32_t {
+    kHueReds = 0,
+    kHueOranges = 1,
+    kHueYellows = 2,
+    kHueGreens = 3,
+    kHueCyans = 4,
+    kHueBlues = 5,
+    kHuePurples = 6,
+    kHueMagentas = 7,
+};
 struct MIPHslColorParam {
-    uint32_t range;  // 0 reds, 1 oranges, 2 yellows, 3 greens, 4 cyans, 5 blues, 6 purples, 7 magentas
+    uint32_t range;
     int32_t hue, saturation, lightness;  // -100 to 100
 };
 static_assert(sizeof(MIPHslColorParam) == 16);

@@ -105,7 +105,7 @@ inline std::vector<SampleRecord> colourSamples(effects::Size picture) {
         sample(kEffectNoise, MIPNoiseParam{10}),
         {kEffectStrokes},
     };
-    for (uint32_t range = 0; range < 8; ++range) {
+    for (uint32_t range = kHueReds; range <= kHueMagentas; ++range) {
         samples.push_back(sample(kEffectHslColor, MIPHslColorParam{range, 70, 50, -40}));
         samples.push_back(sample(kEffectHslColor, MIPHslColorParam{range, -60, -50, 60}));
     }
