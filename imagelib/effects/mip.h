@@ -80,8 +80,8 @@ ZEL_EXPORT Result MIPFreeMemory(MIPHandle handle);
 // --- Runs. Planes address the rectangle's first pixel, and destination and source may be the same. The rectangle comes
 // back as what was written: effects that look at neighbours hold lines back until the next band, and what they give is
 // written from the destination's first pixel on. It touches one more line of 4:2:0 chroma when it begins in an odd one.
-// A band goes on where the last one ended when it begins in the next
-// line and is as wide; any other begins a new picture.
+// A band goes on where the last one ended when it begins in the next line and is as wide; any other begins a new
+// picture.
 
 ZEL_EXPORT Result MIPProcess(MIPHandle handle, const MIPPlanes* destination, const MIPPlanes* source, __tag_rect* rect);
 // The second picture's and the mask's planes address what lies under the rectangle's first pixel. A mask byte of 255
