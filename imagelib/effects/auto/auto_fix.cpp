@@ -164,7 +164,7 @@ void fixColors(const AutoFixState& state, PixelRow& row) {
 }
 
 void fixSharpColors(const PixelLayout& layout, const AutoFixState& state, const Band& band) {
-    const auto [left, top, right, bottom] = band.area;
+    const int32_t left = band.area.left, right = band.area.right;
     const auto correct = [&](int32_t y, const Buffers& buffers) {
         PixelRow row;
         row.y = y;
@@ -254,7 +254,7 @@ void fixChroma(const PixelLayout& layout, const AutoFixState& state, const Band&
 }
 
 void fixYuv(const PixelLayout& layout, const AutoFixState& state, const Band& band) {
-    const auto [left, top, right, bottom] = band.area;
+    const int32_t left = band.area.left, top = band.area.top, right = band.area.right, bottom = band.area.bottom;
     const auto correct = [&](int32_t y, const Buffers& buffers) { fixLuma(layout, state, band, y, buffers.plane[0]); };
     const auto use = [&](int32_t y, const Buffers& sharp) {
         std::copy_n(sharp.plane[0], right - left, band.to[0][y] + left);

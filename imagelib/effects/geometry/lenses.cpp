@@ -72,7 +72,7 @@ Result warp(Stage& stage, const Band& band) {
 
 // The longest ways lead to the lines through the centre.
 Window warpingWindow(const Stage& stage) {
-    const auto [width, height] = stage.image;
+    const int32_t width = stage.image.width, height = stage.image.height;
     const auto longest = [&](const Rect& part) {
         return longestWay(stage.image, part, height / 2, width / 2, warpingOf(stage));
     };
@@ -151,8 +151,9 @@ Result setUpMagnifier(Stage& stage, void* record) {
 }
 
 Result magnify(Stage& stage, const Band& band) {
-    const auto [centerX, centerY, radius] = static_cast<const MagnifierState&>(*stage.state).record;
-    const int64_t rim = int64_t{radius} * radius, unit = rim ? (1 << 30) / rim : 0;
+    const MIPMagnifierParam& record = static_cast<const MagnifierState&>(*stage.state).record;
+    const int32_t centerX = record.centerX, centerY = record.centerY;
+    const int64_t rim = int64_t{record.radius} * record.radius, unit = rim ? (1 << 30) / rim : 0;
     const auto find = [&](Origins& origins) {
         const int32_t distanceY = origins.y - centerY;
         for (int32_t i = 0; i < origins.count; ++i) {
