@@ -44,7 +44,6 @@ private:
     int m_order[3] = {0, 1, 2};  // components, the one in the first byte last
     bool m_hasOther = false;
     int m_written = 0;  // bytes of this turn
-    int m_packed = 0;   // bits in kPacked
     bool m_isPacking = false;
 };
 
