@@ -73,10 +73,7 @@ void writeCartoon(Loop& loop) {
         code.addConstant(kChange, kLuma, -black);
         code.limitToByte(kChange, lsl(kChange, 1));
         code.sub(kChange, kChange, kLuma);
-        for (int k = 0; k < loop.pixels.count(); ++k) {
-            code.add(kComponent[k], kComponent[k], kChange);
-            code.limitToByte(kComponent[k], kComponent[k]);
-        }
+        lighten(loop, kChange);
         code.land(isPaper);
     });
 }

@@ -61,6 +61,13 @@ void FloatLuma<Float>::make(Assembler& code, Register to, const Register (&from)
 template struct FloatLuma<Single>;
 template struct FloatLuma<Double>;
 
+void lighten(Loop& loop, Operand change) {
+    for (int k = 0; k < loop.pixels.count(); ++k) {
+        loop.code.add(kComponent[k], kComponent[k], change);
+        loop.code.limitToByte(kComponent[k], kComponent[k]);
+    }
+}
+
 void saturate(Loop& loop, Register factor, Register most, Register scratch) {
     for (const Register channel : kComponent) {
         loop.code.sub(scratch, most, channel);

@@ -24,6 +24,9 @@ struct FloatLuma {
     static void make(Assembler& code, Register to, const Register (&from)[3] = kComponent);
 };
 
+// Adds as much to all components, and keeps them bytes.
+void lighten(Loop& loop, Operand change);
+
 // Moves all components towards the largest one, or away from it, by so many 65536ths of the way.
 void saturate(Loop& loop, Register factor, Register most, Register scratch);
 

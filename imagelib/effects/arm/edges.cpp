@@ -171,10 +171,7 @@ void writeSketch(Loop& loop) {
                 code.cmp(kTone, kLuma);
                 code.when(Condition::Greater).mov(kTone, kLuma);
                 code.sub(kTone, kTone, kLuma);
-                for (int k = 0; k < loop.pixels.count(); ++k) {
-                    code.add(kComponent[k], kComponent[k], kTone);
-                    code.limitToByte(kComponent[k], kComponent[k]);
-                }
+                lighten(loop, kTone);
             }
             if (layout.sampleBytes[0] == 4) code.ldr(kOther, sp, ownWord(kAlpha));
             loop.pixels.write();
@@ -225,14 +222,10 @@ void writeEmboss(Loop& loop) {
             code.limitToByte(kOthers[0], kOthers[0]);
             // Colours move along with their light.
             code.sub(kLuma, kOthers[0], kLuma);
-            for (int k = 0; k < pixels.count(); ++k) {
-                if (isRgb && !param.isGray) {
-                    code.add(kComponent[k], kComponent[k], kLuma);
-                    code.limitToByte(kComponent[k], kComponent[k]);
-                } else {
-                    code.mov(kComponent[k], kOthers[0]);
-                }
-            }
+            if (param.isGray)
+                for (int k = 0; k < pixels.count(); ++k) code.mov(kComponent[k], kOthers[0]);
+            else
+                lighten(loop, kLuma);
             pixels.write();
         });
 }

@@ -28,10 +28,7 @@ void writeGlow(Loop& loop) {
             if (isRgb) {
                 FloatLuma<Single>::make(code, kLuma);
                 code.mul(kGain, kLuma, kGain);
-                for (const Register channel : kComponent) {
-                    code.add(channel, channel, asr(kGain, 8));
-                    code.limitToByte(channel, channel);
-                }
+                lighten(loop, asr(kGain, 8));
             } else {
                 code.mul(kGain, kComponent[0], kGain);
                 code.limitToByte(kComponent[0], asr(kGain, 8));

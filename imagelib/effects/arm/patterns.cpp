@@ -38,10 +38,7 @@ void writeSurface(Loop& loop) {
             code.add(kChange, kLuma, asr(kChange, state.softness));
             code.limitToByte(kChange, kChange);
             code.sub(kChange, kChange, kLuma);
-            for (int k = 0; k < loop.pixels.count(); ++k) {
-                code.add(kComponent[k], kComponent[k], kChange);
-                code.limitToByte(kComponent[k], kComponent[k]);
-            }
+            lighten(loop, kChange);
             loop.pixels.write();
         });
 }
@@ -91,10 +88,7 @@ void writeGrid(Loop& loop) {
             code.cmp(kColumn, kCell);
             code.addConstant(kColumn, kColumn, 1);
             code.when(Condition::Equal).mov(kColumn, 0);
-            for (int k = 0; k < loop.pixels.count(); ++k) {
-                code.add(kComponent[k], kComponent[k], kLight);
-                code.limitToByte(kComponent[k], kComponent[k]);
-            }
+            lighten(loop, kLight);
             loop.pixels.write();
         });
 }

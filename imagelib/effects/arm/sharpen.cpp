@@ -95,10 +95,7 @@ void writeSharpen565(Loop& loop) {
             code.addConstant(kSum, kSum, kWeak);
             code.cmp(kSum, 2 * kWeak);
             code.when(Condition::NotHigher).mov(kChange, 0);
-            for (const Register channel : kComponent) {
-                code.add(channel, channel, kChange);
-                code.limitToByte(channel, channel);
-            }
+            lighten(loop, kChange);
             loop.pixels.write();
             code.addConstant(kAbove, kAbove, 2);
             code.addConstant(kBelow, kBelow, 2);

@@ -17,10 +17,7 @@ void writeHighlights(Loop& loop) {
                        code.mov(kBrightness, lsr(kBrightness, 2));
                        code.ldrb(kChange, kCurve, kBrightness);
                        code.sub(kChange, kChange, kBrightness);
-                       for (const Register channel : kComponent) {
-                           code.add(channel, channel, kChange);
-                           code.limitToByte(channel, channel);
-                       }
+                       lighten(loop, kChange);
                    } else {
                        code.ldrb(kComponent[0], kCurve, kComponent[0]);
                    }
