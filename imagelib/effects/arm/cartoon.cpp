@@ -15,23 +15,17 @@ void compareWithSquare(Loop& loop, const Draw& draw) {
     constexpr Register kAround = lr, kLimit = r7;
     const MIPCartoonParam& param = stateOf<CartoonState>(loop.stage).record;
     const int32_t side = 2 * param.radius + 1;
-    const bool isRgb = effects::isRgb(loop.stage.layout);
     WindowSums sums(loop, param.radius);
     Assembler& code = loop.code;
     loop.write(
         [&] {
             sums.beginRow();
-            if (isRgb) FloatLuma<Single>::hold(code);
+            FloatLuma<Single>::hold(loop);
         },
         [&] {
             loop.pixels.read();
-            if (isRgb) {
-                FloatLuma<Single>::make(code, kLuma);
-                FloatLuma<Single>::make(code, kAround, sums.kSum);
-            } else {
-                code.mov(kLuma, kComponent[0]);
-                code.mov(kAround, sums.kSum[0]);
-            }
+            FloatLuma<Single>::make(loop, kLuma);
+            FloatLuma<Single>::make(loop, kAround, sums.kSum);
             // Their difference, times the area of the square.
             code.setConstant(kLimit, -side * side);
             code.mla(kAround, kLuma, kLimit, kAround);

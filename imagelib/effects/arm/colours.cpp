@@ -29,7 +29,9 @@ void Luma15::make(Loop& loop, Register to) const {
 }
 
 template <class Float>
-void FloatLuma<Float>::hold(Assembler& code) {
+void FloatLuma<Float>::hold(Loop& loop) {
+    if (!isRgb(loop.stage.layout)) return;
+    Assembler& code = loop.code;
     using Number = std::conditional_t<std::is_same_v<Float, Double>, double, float>;
     constexpr int kPlace = 58;
     constexpr Number kWeights[3] = {Number(0.299), Number(0.587), Number(0.114)};
@@ -45,7 +47,9 @@ void FloatLuma<Float>::hold(Assembler& code) {
 }
 
 template <class Float>
-void FloatLuma<Float>::make(Assembler& code, Register to, const Register (&from)[3]) {
+void FloatLuma<Float>::make(Loop& loop, Register to, const Register (&from)[3]) {
+    Assembler& code = loop.code;
+    if (!isRgb(loop.stage.layout)) return code.mov(to, from[0]);
     constexpr Float kSum = {6}, kPart = {7};
     constexpr Single kInteger = {10};  // in d5
     for (uint32_t k = 0; k < 3; ++k) {

@@ -17,11 +17,11 @@ struct Luma15 {
 };
 
 // lumaOfParts and lumaInSingle: the same steps in both precisions, so that they round alike. The weights stay in d0 to
-// d2, or s0 to s2.
+// d2, or s0 to s2. The samples of planes are taken as they are.
 template <class Float>
 struct FloatLuma {
-    static void hold(Assembler& code);  // uses lr and Frame::own from word 58 on
-    static void make(Assembler& code, Register to, const Register (&from)[3] = kComponent);
+    static void hold(Loop& loop);  // uses lr and Frame::own from word 58 on
+    static void make(Loop& loop, Register to, const Register (&from)[3] = kComponent);
 };
 
 // Adds as much to all components, and keeps them bytes.

@@ -23,8 +23,8 @@ void writeLuma(Loop& loop, const Luma& luma) {
 }
 template <class Float>
 void writeFloatLuma(Loop& loop) {
-    loop.write([&] { FloatLuma<Float>::hold(loop.code); },
-               [&] { writeLuma(loop, [&](Register to) { FloatLuma<Float>::make(loop.code, to); }); });
+    loop.write([&] { FloatLuma<Float>::hold(loop); },
+               [&] { writeLuma(loop, [&](Register to) { FloatLuma<Float>::make(loop, to); }); });
 }
 void writeLuma15(Loop& loop) {
     constexpr Luma15 kLuma = {{r8, r9, r10}};

@@ -129,7 +129,7 @@ void writeSketch(Loop& loop) {
     loop.write(
         [&] {
             rows.beginRow();
-            if (isRgb) FloatLuma<Single>::hold(code);
+            FloatLuma<Single>::hold(loop);
         },
         [&] {
             rows.beginPixel();
@@ -150,10 +150,7 @@ void writeSketch(Loop& loop) {
                 for (int k = 0; k < loop.pixels.count(); ++k) code.ldr(kComponent[k], sp, ownWord(word + k));
             };
             load(kStrengths);
-            if (isRgb)
-                FloatLuma<Single>::make(code, kTone);
-            else
-                code.mov(kTone, kComponent[0]);
+            FloatLuma<Single>::make(loop, kTone);
             code.limitToByte(kTone, kTone);
             loop.loadTable(lr, 0);
             code.ldrb(kTone, lr, kTone);
@@ -161,10 +158,7 @@ void writeSketch(Loop& loop) {
                 for (int k = 0; k < loop.pixels.count(); ++k) code.mov(kComponent[k], kTone);
             } else {
                 load(kOwnBytes);
-                if (isRgb)
-                    FloatLuma<Single>::make(code, kLuma);
-                else
-                    code.mov(kLuma, kComponent[0]);
+                FloatLuma<Single>::make(loop, kLuma);
                 // Only ever darker.
                 code.cmp(kTone, kPaper);
                 code.when(Condition::Greater).mov(kTone, kLuma);
@@ -183,7 +177,6 @@ void writeSketch(Loop& loop) {
 void writeEmboss(Loop& loop) {
     constexpr Register kPartner = r8, kLast = r9, kOthers[3] = {r10, r11, r12}, kWord = r7, kLuma = lr;
     const MIPEmbossParam& param = stateOf<EmbossState>(loop.stage).record;
-    const bool isRgb = effects::isRgb(loop.stage.layout);
     Pixels& pixels = loop.pixels;
     Assembler& code = loop.code;
     // Beyond the picture lies its last column.
@@ -203,20 +196,14 @@ void writeEmboss(Loop& loop) {
             code.mla(kLast, lr, kLast, kPartner);
             code.addConstant(kPartner, kPartner, param.distance * pixels.bytes());
             limit();
-            if (isRgb) FloatLuma<Double>::hold(code);
+            FloatLuma<Double>::hold(loop);
         },
         [&] {
             pixels.read();
-            for (int i = 0; i < pixels.count(); ++i) pixels.readNext(i, kOthers[i], kPartner, kWord);
+            for (int i = 0; i < pixels.count(); ++i) pixels.readNext(i, kOthers[pixels.component(i)], kPartner, kWord);
             limit();
-            if (isRgb) {
-                FloatLuma<Double>::make(code, kLuma);
-                Register inOrder[3];
-                for (int i = 0; i < 3; ++i) inOrder[pixels.component(i)] = kOthers[i];
-                FloatLuma<Double>::make(code, kOthers[0], inOrder);
-            } else {
-                code.mov(kLuma, kComponent[0]);
-            }
+            FloatLuma<Double>::make(loop, kLuma);
+            FloatLuma<Double>::make(loop, kOthers[0], kOthers);
             code.sub(kOthers[0], kLuma, kOthers[0]);
             code.addConstant(kOthers[0], kOthers[0], 128);
             code.limitToByte(kOthers[0], kOthers[0]);

@@ -11,7 +11,7 @@ void writeGlow(Loop& loop) {
     Assembler& code = loop.code;
     loop.write(
         [&] {
-            if (isRgb) FloatLuma<Single>::hold(code);
+            FloatLuma<Single>::hold(loop);
             loop.loadTable(kColumns, 0);
             code.ldr(lr, sp, offsetof(Frame, call));
             code.ldr(lr, lr, offsetof(Call, x));
@@ -26,7 +26,7 @@ void writeGlow(Loop& loop) {
             code.ldr(kGain, kColumns, Then{4});
             code.add(kGain, kGain, kOfRow);
             if (isRgb) {
-                FloatLuma<Single>::make(code, kLuma);
+                FloatLuma<Single>::make(loop, kLuma);
                 code.mul(kGain, kLuma, kGain);
                 lighten(loop, asr(kGain, 8));
             } else {

@@ -34,25 +34,22 @@ void writeGrayNegative(Loop& loop) {
 }
 
 void writeMoonlight(Loop& loop) {
+    constexpr Register kLight = lr;
     constexpr int32_t kDusk = 35, kTints[3] = {-24, 6, 34};
     const bool isRgb = effects::isRgb(loop.stage.layout);
     Assembler& code = loop.code;
-    loop.write(
-        [&] {
-            if (isRgb) FloatLuma<Double>::hold(code);
-        },
-        [&] {
-            loop.pixels.read();
-            const Register light = isRgb ? lr : kComponent[0];
-            if (isRgb) FloatLuma<Double>::make(code, light);
-            code.addConstant(light, light, -kDusk);
-            code.limitToByte(light, light);
-            for (int k = 0; k < 3 && isRgb; ++k) {
-                code.addConstant(kComponent[k], light, kTints[k]);
-                code.limitToByte(kComponent[k], kComponent[k]);
-            }
-            loop.pixels.write();
-        });
+    loop.write([&] { FloatLuma<Double>::hold(loop); },
+               [&] {
+                   loop.pixels.read();
+                   FloatLuma<Double>::make(loop, kLight);
+                   code.addConstant(kLight, kLight, -kDusk);
+                   code.limitToByte(kLight, kLight);
+                   for (int k = 0; k < loop.pixels.count(); ++k) {
+                       code.addConstant(kComponent[k], kLight, isRgb ? kTints[k] : 0);
+                       code.limitToByte(kComponent[k], kComponent[k]);
+                   }
+                   loop.pixels.write();
+               });
 }
 
 // Three tables, one behind the other, by the photo's lightness.

@@ -15,21 +15,17 @@ Numbers reliefAt(const Stage& stage, const Rect&, int, int32_t x, int32_t y) {
 void writeSurface(Loop& loop) {
     constexpr Register kHeights = r8, kColumn = r9, kWidth = r10, kLuma = r11, kChange = lr;
     const auto& state = stateOf<SurfaceState>(loop.stage);
-    const bool isRgb = effects::isRgb(loop.stage.layout);
     Assembler& code = loop.code;
     loop.write(
         [&] {
             code.ldr(kHeights, lr, offsetof(Line, numbers.row));
             code.ldr(kColumn, lr, offsetof(Line, numbers.column));
             code.setConstant(kWidth, state.width);
-            if (isRgb) FloatLuma<Double>::hold(code);
+            FloatLuma<Double>::hold(loop);
         },
         [&] {
             loop.pixels.read();
-            if (isRgb)
-                FloatLuma<Double>::make(code, kLuma);
-            else
-                code.mov(kLuma, kComponent[0]);
+            FloatLuma<Double>::make(loop, kLuma);
             code.ldrb(kChange, kHeights, kColumn);
             code.addConstant(kColumn, kColumn, 1);
             code.cmp(kColumn, kWidth);

@@ -66,7 +66,7 @@ void writeSharpen565(Loop& loop) {
             const Assembler::Jump atEdge = code.when(Condition::Equal).jump();
             addColumn(code, kBefore, -2);
             code.land(atEdge);
-            FloatLuma<Single>::hold(code);
+            FloatLuma<Single>::hold(loop);
         },
         [&] {
             code.ldr(kSum, sp, ownWord(kLastColumn));
@@ -85,8 +85,8 @@ void writeSharpen565(Loop& loop) {
                 code.rsb(kEdges[k], kEdges[k], lsl(kComponent[k], 3));
                 code.add(kEdges[k], kEdges[k], kComponent[k]);
             }
-            FloatLuma<Single>::make(code, kSum, kEdges);
-            FloatLuma<Single>::make(code, kLuma);
+            FloatLuma<Single>::make(loop, kSum, kEdges);
+            FloatLuma<Single>::make(loop, kLuma);
             code.ldr(kChange, sp, ownWord(kStrength));
             code.mul(kChange, kSum, kChange);
             code.add(kChange, kLuma, asr(kChange, 8));
