@@ -37,8 +37,7 @@ void writeFocus(Loop& loop) {
     // Of the row up to each pixel. The difference of two is the sum between them.
     const auto addUp = [&] {
         constexpr Register kPixel = r7, kPixelsEnd = r8, kFirst = r9, kLast = r10, kNext = r11, kTotal = r12;
-        code.ldr(r3, sp, offsetof(Frame, call));
-        code.ldr(r3, r3, offsetof(Call, x));
+        loop.loadColumn(r3);
         code.setConstant(r4, -bytes);
         code.mla(kFirst, r3, r4, kFrom);
         code.addConstant(kLast, kFirst, (loop.stage.image.width - 1) * bytes);
@@ -74,8 +73,7 @@ void writeFocus(Loop& loop) {
             code.ldr(r3, sp, offsetof(Frame, y));
             code.addConstant(r3, r3, -state.record.y);
             code.mul(kDown, r3, r3);
-            code.ldr(r3, sp, offsetof(Frame, call));
-            code.ldr(kAcross, r3, offsetof(Call, x));
+            loop.loadColumn(kAcross);
             code.addConstant(kAcross, kAcross, -state.record.x);
         },
         [&] {

@@ -17,8 +17,7 @@ public:
         Assembler& code = m_loop.code;
         code.ldr(kAbove, lr, static_cast<int32_t>(offsetof(Line, from)) - static_cast<int32_t>(sizeof(Line)));
         code.ldr(kBelow, lr, offsetof(Line, from) + sizeof(Line));
-        code.ldr(lr, sp, offsetof(Frame, call));
-        code.ldr(lr, lr, offsetof(Call, x));
+        m_loop.loadColumn(lr);
         code.setConstant(kLeft, -m_bytes);
         code.cmp(lr, 0);
         code.when(Condition::Equal).mov(kLeft, 0);
@@ -188,8 +187,7 @@ void writeEmboss(Loop& loop) {
         [&] {
             code.addConstant(lr, lr, param.distance * static_cast<int32_t>(sizeof(Line)));
             code.ldr(kPartner, lr, offsetof(Line, from));
-            code.ldr(lr, sp, offsetof(Frame, call));
-            code.ldr(lr, lr, offsetof(Call, x));
+            loop.loadColumn(lr);
             code.setConstant(kLast, loop.stage.image.width - 1);
             code.sub(kLast, kLast, lr);
             code.setConstant(lr, pixels.bytes());

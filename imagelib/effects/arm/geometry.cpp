@@ -21,8 +21,7 @@ void writeMirror(Loop& loop) {
     Assembler& code = loop.code;
     loop.write(
         [&] {
-            code.ldr(lr, sp, offsetof(Frame, call));
-            code.ldr(kColumn, lr, offsetof(Call, x));
+            loop.loadColumn(kColumn);
             code.setConstant(lr, -bytes);
             code.mla(kRow, lr, kColumn, kFrom);
             code.setConstant(kMiddle, width / 2);
@@ -50,7 +49,7 @@ int log2Of(int32_t count) { return std::bit_width(static_cast<uint32_t>(count)) 
 class Places {
 public:
     explicit Places(Loop& loop)
-        : m_code(loop.code), m_cell(cellOf(loop.stage.layout, loop.plane)), m_image(loop.stage.image) {}
+        : m_loop(loop), m_code(loop.code), m_cell(cellOf(loop.stage.layout, loop.plane)), m_image(loop.stage.image) {}
 
     // With the row's Line at lr. Uses r3 and r4.
     void beginRow() {
@@ -61,8 +60,7 @@ public:
         m_code.mla(r3, r4, r3, lr);
         m_code.str(r3, sp, ownWord(kLines));
         // Lines begin with the rectangle.
-        m_code.ldr(r3, sp, offsetof(Frame, call));
-        m_code.ldr(r3, r3, offsetof(Call, x));
+        m_loop.loadColumn(r3);
         m_code.mov(r3, lsr(r3, log2Of(m_cell.across)));
         m_code.setConstant(r4, m_cell.bytes);
         m_code.mul(r4, r3, r4);
@@ -114,6 +112,7 @@ private:
         m_code.when(Condition::Greater).mov(place, scratch);
     }
 
+    Loop& m_loop;
     Assembler& m_code;
     const Cell m_cell;
     const Size m_image;
@@ -209,8 +208,7 @@ void writeMosaic(Loop& loop) {
             code.ldr(r3, lr, offsetof(Line, numbers.column));
             code.str(r3, sp, ownWord(kLeft));
             // A sample goes by the last of its pixels. One that lost that pixel is alone in its row.
-            code.ldr(r3, sp, offsetof(Frame, call));
-            code.ldr(r3, r3, offsetof(Call, x));
+            loop.loadColumn(r3);
             code.orWith(r3, r3, static_cast<uint32_t>(across - 1));
             code.str(r3, sp, ownWord(kColumn));
 

@@ -16,8 +16,7 @@ void writeDither(Loop& loop) {
             code.ldr(kPlace, sp, offsetof(Frame, y));
             code.andWith(kPlace, kPlace, 3);
             code.add(kRow, kRow, lsl(kPlace, 10));
-            code.ldr(kPlace, sp, offsetof(Frame, call));
-            code.ldr(kPlace, kPlace, offsetof(Call, x));
+            loop.loadColumn(kPlace);
             code.andWith(kPlace, kPlace, 3);
             code.mov(kColumn, lsl(kPlace, 8));
         },

@@ -13,8 +13,7 @@ void writeGlow(Loop& loop) {
         [&] {
             FloatLuma<Single>::hold(loop);
             loop.loadTable(kColumns, 0);
-            code.ldr(lr, sp, offsetof(Frame, call));
-            code.ldr(lr, lr, offsetof(Call, x));
+            loop.loadColumn(lr);
             code.add(kColumns, kColumns, lsl(lr, 2));
             loop.loadTable(kOfRow, 1);
             code.ldr(lr, sp, offsetof(Frame, y));
@@ -53,8 +52,7 @@ struct Distance {
         code.ldr(lr, sp, offsetof(Frame, y));
         code.addConstant(lr, lr, -spot.y);
         code.mul(squaredDown, lr, lr);
-        code.ldr(lr, sp, offsetof(Frame, call));
-        code.ldr(across, lr, offsetof(Call, x));
+        loop.loadColumn(across);
         code.addConstant(across, across, -spot.x);
     }
     void next(Loop& loop, Register to) const {

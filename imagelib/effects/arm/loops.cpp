@@ -47,6 +47,11 @@ void Loop::addProduct(Register to, Register a, Register b, Register plus) {
     m_multipliesHalves ? code.smlabb(to, a, b, plus) : code.mla(to, a, b, plus);
 }
 
+void Loop::loadColumn(Register to) {
+    code.ldr(to, sp, offsetof(Frame, call));
+    code.ldr(to, to, offsetof(Call, x));
+}
+
 void Loop::loadTable(Register to, int i) {
     code.ldr(to, sp, offsetof(Frame, call));
     code.ldr(to, to, static_cast<int32_t>(offsetof(Call, tables)) + i * static_cast<int32_t>(sizeof(Address)));

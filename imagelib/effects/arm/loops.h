@@ -58,6 +58,8 @@ public:
     // to = a * b + plus, where a and b have 16 bits with their signs.
     void addProduct(Register to, Register a, Register b, Register plus);
     void loadTable(Register to, int i);
+    // The rectangle's first column, in pixels of the picture.
+    void loadColumn(Register to);
 
 private:
     uint32_t beginRow();

@@ -53,8 +53,7 @@ void writeSharpen565(Loop& loop) {
             code.ldr(lr, sp, offsetof(Frame, y));
             code.ldr(r3, r3, lsl(lr, 2));
             code.str(r3, sp, ownWord(kStrength));
-            code.ldr(r4, sp, offsetof(Frame, call));
-            code.ldr(r4, r4, offsetof(Call, x));
+            loop.loadColumn(r4);
             code.setConstant(r3, loop.stage.image.width - 1);
             code.sub(r3, r3, r4);
             code.add(r3, kTo, lsl(r3, 1));

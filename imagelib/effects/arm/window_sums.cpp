@@ -15,8 +15,7 @@ WindowSums::WindowSums(Loop& loop, int32_t reach)
 void WindowSums::measureRow() {
     constexpr Register kX = r3, kBytes = r7, kBehind = r5, kMost = r6;
     const int32_t bytes = m_loop.pixels.bytes();
-    m_code.ldr(kX, sp, offsetof(Frame, call));
-    m_code.ldr(kX, kX, offsetof(Call, x));
+    m_loop.loadColumn(kX);
     m_code.setConstant(kBytes, bytes);
     m_code.setConstant(r4, m_loop.stage.image.width);
     m_code.sub(r4, r4, kX);
