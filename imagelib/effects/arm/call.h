@@ -18,10 +18,11 @@ struct Line {
     Address picture, mask;  // merges only
     Numbers numbers;
 };
+inline constexpr int32_t kLineSize = sizeof(Line);
 
 struct PlaneCall {
-    Address
-        lines;  // also those around the rectangle, if the body reads them: the line before this one is the row above
+    // Also of those around the rectangle, if the body reads them: the one before the first is the row above.
+    Address lines;
     int32_t count;  // of lines
     int32_t bytes;  // that each of them writes
 };

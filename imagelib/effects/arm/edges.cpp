@@ -15,8 +15,8 @@ public:
 
     void beginRow() {
         Assembler& code = m_loop.code;
-        code.ldr(kAbove, lr, static_cast<int32_t>(offsetof(Line, from)) - static_cast<int32_t>(sizeof(Line)));
-        code.ldr(kBelow, lr, offsetof(Line, from) + sizeof(Line));
+        m_loop.loadRow(kAbove, -1);
+        m_loop.loadRow(kBelow, 1);
         m_loop.loadColumn(lr);
         code.setConstant(kLeft, -m_bytes);
         code.cmp(lr, 0);
@@ -185,8 +185,7 @@ void writeEmboss(Loop& loop) {
     };
     loop.write(
         [&] {
-            code.addConstant(lr, lr, param.distance * static_cast<int32_t>(sizeof(Line)));
-            code.ldr(kPartner, lr, offsetof(Line, from));
+            loop.loadRow(kPartner, param.distance);
             loop.loadColumn(lr);
             code.setConstant(kLast, loop.stage.image.width - 1);
             code.sub(kLast, kLast, lr);

@@ -56,7 +56,7 @@ public:
         // Where the Line of the picture's first row would lie.
         m_code.ldr(r3, sp, offsetof(Frame, y));
         m_code.mov(r3, lsr(r3, log2Of(m_cell.down)));
-        m_code.setConstant(r4, -static_cast<int32_t>(sizeof(Line)));
+        m_code.setConstant(r4, -kLineSize);
         m_code.mla(r3, r4, r3, lr);
         m_code.str(r3, sp, ownWord(kLines));
         // Lines begin with the rectangle.
@@ -72,7 +72,7 @@ public:
     // to = the address of the sample for the picture's pixel at x, y
     void find(Register to, Register x, Register y, Register scratch) {
         m_code.mov(scratch, lsr(y, log2Of(m_cell.down)));
-        m_code.setConstant(to, sizeof(Line));
+        m_code.setConstant(to, kLineSize);
         m_code.mul(to, scratch, to);
         m_code.ldr(scratch, sp, ownWord(kLines));
         m_code.add(to, to, scratch);
@@ -219,8 +219,7 @@ void writeMosaic(Loop& loop) {
             code.mov(kNextBlock, kTo);
             code.cmp(r3, r4);
             code.when(Condition::Equal).mov(kNextBlock, 0);
-            code.when(Condition::Equal)
-                .ldr(kSame, lr, static_cast<int32_t>(offsetof(Line, to)) - static_cast<int32_t>(sizeof(Line)));
+            code.when(Condition::Equal).ldr(kSame, lr, static_cast<int32_t>(offsetof(Line, to)) - kLineSize);
         },
         [&] {
             pixels.read();

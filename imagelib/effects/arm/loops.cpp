@@ -25,7 +25,7 @@ void Loop::endRow(uint32_t nextRow) {
     code.ldr(lr, sp, offsetof(Frame, line));
     code.ldr(r4, sp, offsetof(Frame, lines));
     code.ldr(r5, sp, offsetof(Frame, y));
-    code.addConstant(lr, lr, sizeof(Line));
+    code.addConstant(lr, lr, kLineSize);
     code.addConstant(r5, r5, cellOf(stage.layout, plane).down);
     code.str(r5, sp, offsetof(Frame, y));
     code.addConstant(r4, r4, -1);
@@ -45,6 +45,10 @@ void Loop::addHighProduct(Register to, Register a, Register b, Register plus) {
 
 void Loop::addProduct(Register to, Register a, Register b, Register plus) {
     m_multipliesHalves ? code.smlabb(to, a, b, plus) : code.mla(to, a, b, plus);
+}
+
+void Loop::loadRow(Register to, int32_t below) {
+    code.ldr(to, lr, static_cast<int32_t>(offsetof(Line, from)) + below * kLineSize);
 }
 
 void Loop::loadColumn(Register to) {

@@ -74,7 +74,6 @@ void writeOldPhoto(Loop& loop) {
 void writeOldPhotoYuv(Loop& loop) {
     constexpr Register kU = r8, kV = r9, kColumn = r10, kTables = r11, kSum = r12, kTone = r4, kSample = r5;
     constexpr int kToU = 0, kToV = 1, kIsLastRow = 2;  // words on the stack
-    constexpr auto kLine = static_cast<int32_t>(sizeof(Line));
     const Cell cell = cellOf(loop.stage.layout, 2);
     const Operand column = lsr(kColumn, cell.across - 1);
     Assembler& code = loop.code;
@@ -86,7 +85,7 @@ void writeOldPhotoYuv(Loop& loop) {
             code.ldr(r5, sp, offsetof(Frame, y));
             code.mov(r4, lsr(r4, cell.down - 1));
             code.rsb(r4, r4, lsr(r5, cell.down - 1));
-            code.setConstant(r6, kLine);
+            code.setConstant(r6, kLineSize);
             for (int plane = 1; plane < 3; ++plane) {
                 const Register from = plane == 1 ? kU : kV;
                 code.ldr(lr, r3, static_cast<int32_t>(offsetof(Call, planes)) + plane * int32_t{sizeof(PlaneCall)});

@@ -45,8 +45,8 @@ void writeSharpen565(Loop& loop) {
     Assembler& code = loop.code;
     loop.write(
         [&] {
-            code.ldr(kAbove, lr, static_cast<int32_t>(offsetof(Line, from)) - static_cast<int32_t>(sizeof(Line)));
-            code.ldr(kBelow, lr, offsetof(Line, from) + sizeof(Line));
+            loop.loadRow(kAbove, -1);
+            loop.loadRow(kBelow, 1);
             code.setConstant(r3, kSpread);
             code.str(r3, sp, ownWord(kFields));
             loop.loadTable(r3, 0);

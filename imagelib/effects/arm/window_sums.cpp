@@ -2,12 +2,6 @@
 
 namespace effects::arm {
 
-namespace {
-
-constexpr int32_t kLineSize = sizeof(Line);
-
-}  // namespace
-
 WindowSums::WindowSums(Loop& loop, int32_t reach)
     : m_loop(loop), m_code(loop.code), m_reach(reach), m_step(4 * loop.pixels.count()) {}
 
