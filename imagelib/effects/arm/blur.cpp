@@ -1,4 +1,5 @@
 #include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/distance.h"
 #include "imagelib/effects/arm/window_sums.h"
 #include "imagelib/effects/neighbour/states.h"
 
@@ -26,8 +27,8 @@ void writeBlur(Loop& loop) {
 
 // One place stays sharp, and everything around it is blurred sideways.
 void writeFocus(Loop& loop) {
-    constexpr Register kDown = r9, kAcross = r10, kTotals = r11;  // the distance: its first part squared
-    constexpr Register kSquare = r12, kPart = lr, kProduct = r7;
+    constexpr Distance kDistance = {r9, r10};
+    constexpr Register kTotals = r11, kSquare = r12, kPart = lr, kProduct = r7;
     constexpr int32_t kReach = FocusZone::kMostReach;
     const FocusState& state = stateOf<FocusState>(loop.stage);
     Pixels& pixels = loop.pixels;
@@ -70,15 +71,11 @@ void writeFocus(Loop& loop) {
         [&] {
             addUp();
             loop.loadTable(kTotals, kSumsTable);
-            code.ldr(r3, sp, offsetof(Frame, y));
-            code.addConstant(r3, r3, -state.record.y);
-            code.mul(kDown, r3, r3);
-            loop.loadColumn(kAcross);
-            code.addConstant(kAcross, kAcross, -state.record.x);
+            kDistance.begin(loop, state.record.x, state.record.y);
         },
         [&] {
             pixels.read();
-            code.mla(kSquare, kAcross, kAcross, kDown);
+            kDistance.next(loop, kSquare);
             Assembler::Jump isMixed[std::size(state.zones)];
             for (size_t i = 0; i < std::size(state.zones); ++i) {
                 const FocusZone& zone = state.zones[i];
@@ -99,7 +96,6 @@ void writeFocus(Loop& loop) {
             for (const Assembler::Jump& jump : isMixed) code.land(jump);
             pixels.write();
             code.addConstant(kTotals, kTotals, step);
-            code.addConstant(kAcross, kAcross, 1);
         });
 }
 

@@ -1,5 +1,6 @@
 #include "imagelib/effects/arm/bodies.h"
 #include "imagelib/effects/arm/colours.h"
+#include "imagelib/effects/arm/distance.h"
 #include "imagelib/effects/colour/states.h"
 
 namespace effects::arm {
@@ -38,40 +39,16 @@ void writeGlow(Loop& loop) {
 
 // --- Circles
 
-namespace {
-
-// Pictures are so small that squared distances lie below this.
-constexpr int64_t kFarthest = int64_t{1} << 30;
-
-// The squared distance from a point, pixel by pixel.
-struct Distance {
-    Register across, squaredDown;
-
-    void begin(Loop& loop, const SpotState& spot) const {
-        Assembler& code = loop.code;
-        code.ldr(lr, sp, offsetof(Frame, y));
-        code.addConstant(lr, lr, -spot.y);
-        code.mul(squaredDown, lr, lr);
-        loop.loadColumn(across);
-        code.addConstant(across, across, -spot.x);
-    }
-    void next(Loop& loop, Register to) const {
-        loop.code.mla(to, across, across, squaredDown);
-        loop.code.addConstant(across, across, 1);
-    }
-};
-
-}  // namespace
-
 void writeSpotlight(Loop& loop) {
     constexpr Distance kDistance = {r8, r9};
     constexpr Register kSquaredRadius = r10, kGain = r11, kLight = r12, kScratch = r7;
     constexpr int32_t kEdge = 0xC71E;
+    constexpr int64_t kFarthest = int64_t{1} << 30;  // pictures are so small that squared distances lie below this
     const auto& state = stateOf<SpotlightState>(loop.stage);
     Assembler& code = loop.code;
     loop.write(
         [&] {
-            kDistance.begin(loop, state);
+            kDistance.begin(loop, state.x, state.y);
             code.setConstant(kSquaredRadius, static_cast<int32_t>(std::min(state.squaredRadius, kFarthest)));
         },
         [&] {
@@ -107,7 +84,7 @@ void writeFocalGray(Loop& loop) {
     Assembler& code = loop.code;
     loop.write(
         [&] {
-            kDistance.begin(loop, state);
+            kDistance.begin(loop, state.x, state.y);
             code.setConstant(kSquaredRadius, squaredRadius);
         },
         [&] {
