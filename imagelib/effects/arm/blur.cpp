@@ -52,10 +52,8 @@ void writeFocus(Loop& loop) {
         const uint32_t next = code.here();
         // Beyond the picture lies its edge.
         code.mov(kPixel, kNext);
-        code.cmp(kFirst, kPixel);
-        code.when(Condition::Higher).mov(kPixel, kFirst);
-        code.cmp(kPixel, kLast);
-        code.when(Condition::Higher).mov(kPixel, kLast);
+        code.limitFromBelow(kPixel, kFirst);
+        code.limitFromAbove(kPixel, kLast);
         for (int i = 0; i < pixels.count(); ++i) pixels.readNext(i, kComponent[pixels.component(i)], kPixel, r3);
         for (int k = 0; k < pixels.count(); ++k) {
             code.ldr(r3, kTotal, 4 * k);

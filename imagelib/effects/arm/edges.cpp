@@ -161,8 +161,7 @@ void writeSketch(Loop& loop) {
                 // Only ever darker.
                 code.cmp(kTone, kPaper);
                 code.when(Condition::Greater).mov(kTone, kLuma);
-                code.cmp(kTone, kLuma);
-                code.when(Condition::Greater).mov(kTone, kLuma);
+                code.limitFromAbove(kTone, kLuma);
                 code.sub(kTone, kTone, kLuma);
                 lighten(loop, kTone);
             }
@@ -178,11 +177,6 @@ void writeEmboss(Loop& loop) {
     const MIPEmbossParam& param = stateOf<EmbossState>(loop.stage).record;
     Pixels& pixels = loop.pixels;
     Assembler& code = loop.code;
-    // Beyond the picture lies its last column.
-    const auto limit = [&] {
-        code.cmp(kPartner, kLast);
-        code.when(Condition::Higher).mov(kPartner, kLast);
-    };
     loop.write(
         [&] {
             loop.loadRow(kPartner, param.distance);
@@ -192,13 +186,13 @@ void writeEmboss(Loop& loop) {
             code.setConstant(lr, pixels.bytes());
             code.mla(kLast, lr, kLast, kPartner);
             code.addConstant(kPartner, kPartner, param.distance * pixels.bytes());
-            limit();
             FloatLuma<Double>::hold(loop);
         },
         [&] {
             pixels.read();
+            // Beyond the picture lies its last column.
+            code.limitFromAbove(kPartner, kLast);
             for (int i = 0; i < pixels.count(); ++i) pixels.readNext(i, kOthers[pixels.component(i)], kPartner, kWord);
-            limit();
             FloatLuma<Double>::make(loop, kLuma);
             FloatLuma<Double>::make(loop, kOthers[0], kOthers);
             code.sub(kOthers[0], kLuma, kOthers[0]);

@@ -16,11 +16,9 @@ void WindowSums::measureRow() {
     m_code.mul(kBehind, r4, kBytes);
     m_code.sub(kMost, kEnd, kTo);
     m_code.addConstant(kMost, kMost, m_reach * bytes);
-    m_code.cmp(kBehind, kMost);
-    m_code.when(Condition::Greater).mov(kBehind, kMost);
+    m_code.limitFromAbove(kBehind, kMost);
     m_code.setConstant(r4, m_reach);
-    m_code.cmp(kX, r4);
-    m_code.when(Condition::Greater).mov(kX, r4);
+    m_code.limitFromAbove(kX, r4);
     m_code.mul(r4, kX, kBytes);
     m_code.str(r4, sp, ownWord(kBefore));
     m_code.add(r4, r4, kBehind);
@@ -110,10 +108,8 @@ void WindowSums::beginRow() {
     for (const Register sum : kSum) m_code.mov(sum, 0);
     const uint32_t nextColumn = m_code.here();
     m_code.mov(kColumn, kEntering);
-    m_code.cmp(kFirstColumn, kColumn);
-    m_code.when(Condition::Higher).mov(kColumn, kFirstColumn);
-    m_code.cmp(kColumn, kLastColumn);
-    m_code.when(Condition::Higher).mov(kColumn, kLastColumn);
+    m_code.limitFromBelow(kColumn, kFirstColumn);
+    m_code.limitFromAbove(kColumn, kLastColumn);
     addColumn(kColumn, false);
     m_code.addConstant(kEntering, kEntering, m_step);
     m_code.cmp(kEntering, kColumnsEnd);
@@ -123,13 +119,11 @@ void WindowSums::beginRow() {
 void WindowSums::endPixel() {
     constexpr Register kColumn = r12;
     m_code.ldr(kColumn, sp, ownWord(kLast));
-    m_code.cmp(kColumn, kEntering);
-    m_code.when(Condition::Higher).mov(kColumn, kEntering);
+    m_code.limitFromAbove(kColumn, kEntering);
     addColumn(kColumn, false);
     m_code.addConstant(kColumn, kEntering, -(2 * m_reach + 1) * m_step);
     m_code.ldr(lr, sp, ownWord(kFirst));
-    m_code.cmp(lr, kColumn);
-    m_code.when(Condition::Higher).mov(kColumn, lr);
+    m_code.limitFromBelow(kColumn, lr);
     addColumn(kColumn, true);
     m_code.addConstant(kEntering, kEntering, m_step);
 }

@@ -75,6 +75,16 @@ public:
         MDynUSATEx2(n(to), n(from.reg), from.shift, from.amount, 8, m_writer);
     }
 
+    // Limits of numbers without a sign, such as addresses.
+    void limitFromAbove(Register to, Register most) {
+        cmp(to, most);
+        when(Condition::Higher).mov(to, most);
+    }
+    void limitFromBelow(Register to, Register least) {
+        cmp(least, to);
+        when(Condition::Higher).mov(to, least);
+    }
+
     void mov(Register to, uint32_t bits) { data(kMov, to, r0, bits); }
     void rsb(Register to, Register a, uint32_t bits) { data(kRsb, to, a, bits); }
     void andWith(Register to, Register a, uint32_t bits) { data(kAnd, to, a, bits); }
