@@ -54,7 +54,7 @@ void writeFocus(Loop& loop) {
         code.mov(kPixel, kNext);
         code.limitFromBelow(kPixel, kFirst);
         code.limitFromAbove(kPixel, kLast);
-        for (int i = 0; i < pixels.count(); ++i) pixels.readNext(i, kComponent[pixels.component(i)], kPixel, r3);
+        pixels.readAt(kPixel, kComponent, r3);
         for (int k = 0; k < pixels.count(); ++k) {
             code.ldr(r3, kTotal, 4 * k);
             code.add(r3, r3, kComponent[k]);

@@ -192,7 +192,7 @@ void writeEmboss(Loop& loop) {
             pixels.read();
             // Beyond the picture lies its last column.
             code.limitFromAbove(kPartner, kLast);
-            for (int i = 0; i < pixels.count(); ++i) pixels.readNext(i, kOthers[pixels.component(i)], kPartner, kWord);
+            pixels.readAt(kPartner, kOthers, kWord);
             FloatLuma<Double>::make(loop, kLuma);
             FloatLuma<Double>::make(loop, kOthers[0], kOthers);
             code.sub(kOthers[0], kLuma, kOthers[0]);

@@ -233,8 +233,7 @@ void writeMosaic(Loop& loop) {
             code.ldr(kOther, sp, ownWord(kAlpha));
             const Assembler::Jump toEnd = code.jump();
             code.land(toSame);
-            for (int i = 0; i < pixels.count(); ++i)
-                pixels.readNext(i, kComponent[pixels.component(i)], kSame, kScratch);
+            pixels.readAt(kSame, kComponent, kScratch);
             code.land(toEnd);
             pixels.write();
         });

@@ -22,9 +22,13 @@ bool Pixels::canHandle(const PixelLayout& layout) {
 
 void Pixels::read() {
     if (m_bytes == 4) m_code.ldrb(kOther, kFrom, static_cast<int32_t>(alphaByte(m_layout)));
-    for (int i = 0; i < m_count; ++i) readNext(i, kComponent[m_order[i]], kFrom, kOther);
+    readAt(kFrom, kComponent, kOther);
     if (m_bytes != 2 || !m_hasOther) return;
     for (int k = 0; k < m_count; ++k) m_code.clear(kOther, kOther, m_layout.componentMask[k]);
+}
+
+void Pixels::readAt(Register pointer, const Register (&to)[3], Register word) {
+    for (int i = 0; i < m_count; ++i) readNext(i, to[m_order[i]], pointer, word);
 }
 
 int Pixels::readNext(int i, Register to, Register pointer, Register word) {

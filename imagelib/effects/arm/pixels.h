@@ -26,10 +26,10 @@ public:
 
     // The pixel at kFrom, which moves on to the next one.
     void read();
-    // One component after the other of a pixel elsewhere, for i from 0 to count - 1. Answers component(i). The last
-    // call moves the pointer on. `word` keeps 16-bit pixels in between.
+    // A pixel elsewhere, whose pointer moves on. `word` keeps 16-bit pixels in between.
+    void readAt(Register pointer, const Register (&to)[3], Register word);
+    // The same one component after the other, for i from 0 to count - 1. Answers which it was.
     int readNext(int i, Register to, Register pointer, Register word);
-    int component(int i) const { return m_order[i]; }
     // The components, each from 0 to 255, become the next pixel at kTo. They are lost.
     void write();
 

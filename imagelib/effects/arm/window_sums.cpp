@@ -35,7 +35,7 @@ void WindowSums::addRow(Register line, bool isLeaving) {
     m_code.add(kPixelsEnd, kPixelsEnd, kPixel);
     m_loop.loadTable(kColumn, kSumsTable);
     const uint32_t next = m_code.here();
-    for (int i = 0; i < pixels.count(); ++i) pixels.readNext(i, kComponent[pixels.component(i)], kPixel, kWord);
+    pixels.readAt(kPixel, kComponent, kWord);
     for (int k = 0; k < pixels.count(); ++k) {
         m_code.ldr(kScratch, kColumn);
         if (isLeaving)
