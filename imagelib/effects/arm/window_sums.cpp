@@ -3,7 +3,11 @@
 namespace effects::arm {
 
 WindowSums::WindowSums(Loop& loop, int32_t reach)
-    : m_loop(loop), m_code(loop.code), m_reach(reach), m_step(4 * loop.pixels.count()) {}
+    : m_loop(loop),
+      m_code(loop.code),
+      m_reach(reach),
+      m_step(4 * loop.pixels.count()),
+      m_ratio(m_step / loop.pixels.bytes()) {}
 
 // How many bytes of a row the squares cover before its first pixel, and in all. They end with the picture.
 void WindowSums::measureRow() {
@@ -58,31 +62,30 @@ void WindowSums::addColumn(Register column, bool isLeaving) {
     }
 }
 
-void WindowSums::beginRow() {
-    constexpr Register kLine = r11, kFirstColumn = r3, kLastColumn = r4, kColumnsEnd = r5, kRatio = r6, kColumn = r12;
-    const int32_t ratio = m_step / m_loop.pixels.bytes();
-    measureRow();
+// The columns are summed up for a strip's first row, and go down with the rows that follow.
+void WindowSums::sumColumns() {
+    constexpr Register kLine = r11, kWord = r3, kZero = r4, kWordsEnd = r5, kRatio = r6, kLastLine = r10;
     m_code.ldr(r3, sp, offsetof(Frame, call));
     m_code.ldr(r3, r3, offsetof(Call, y));
     m_code.ldr(r4, sp, offsetof(Frame, y));
     m_code.cmp(r3, r4);
     const Assembler::Jump goesOn = m_code.when(Condition::NotEqual).jump();
 
-    m_loop.loadTable(r3, kSumsTable);
+    m_loop.loadTable(kWord, kSumsTable);
     m_code.ldr(r4, sp, ownWord(kSpan));
-    m_code.setConstant(kRatio, ratio);
-    m_code.mla(r5, r4, kRatio, r3);
-    m_code.mov(r4, 0);
+    m_code.setConstant(kRatio, m_ratio);
+    m_code.mla(kWordsEnd, r4, kRatio, kWord);
+    m_code.mov(kZero, 0);
     const uint32_t nextWord = m_code.here();
-    m_code.str(r4, r3, Then{4});
-    m_code.cmp(r3, r5);
+    m_code.str(kZero, kWord, Then{4});
+    m_code.cmp(kWord, kWordsEnd);
     m_code.when(Condition::NotEqual).branch(nextWord);
     m_code.addConstant(kLine, lr, -m_reach * kLineSize);
     const uint32_t nextLine = m_code.here();
     addRow(kLine, false);
     m_code.addConstant(kLine, kLine, kLineSize);
-    m_code.addConstant(r10, lr, m_reach * kLineSize);
-    m_code.cmp(kLine, r10);
+    m_code.addConstant(kLastLine, lr, m_reach * kLineSize);
+    m_code.cmp(kLine, kLastLine);
     m_code.when(Condition::NotEqual).branch(nextLine);
     const Assembler::Jump isFilled = m_code.jump();
 
@@ -92,17 +95,20 @@ void WindowSums::beginRow() {
     m_code.land(isFilled);
     m_code.addConstant(kLine, lr, m_reach * kLineSize);
     addRow(kLine, false);
+}
 
-    // The first pixel's square. Beyond the picture lie its outermost columns again.
+// Beyond the picture lie its outermost columns again.
+void WindowSums::sumFirstSquare() {
+    constexpr Register kFirstColumn = r3, kLastColumn = r4, kColumnsEnd = r5, kRatio = r6, kBytes = r7, kColumn = r12;
     m_loop.loadTable(kFirstColumn, kSumsTable);
     m_code.str(kFirstColumn, sp, ownWord(kFirst));
-    m_code.setConstant(kRatio, ratio);
-    m_code.ldr(r7, sp, ownWord(kSpan));
-    m_code.mla(kLastColumn, r7, kRatio, kFirstColumn);
+    m_code.setConstant(kRatio, m_ratio);
+    m_code.ldr(kBytes, sp, ownWord(kSpan));
+    m_code.mla(kLastColumn, kBytes, kRatio, kFirstColumn);
     m_code.addConstant(kLastColumn, kLastColumn, -m_step);
     m_code.str(kLastColumn, sp, ownWord(kLast));
-    m_code.ldr(r7, sp, ownWord(kBefore));
-    m_code.mla(kColumnsEnd, r7, kRatio, kFirstColumn);
+    m_code.ldr(kBytes, sp, ownWord(kBefore));
+    m_code.mla(kColumnsEnd, kBytes, kRatio, kFirstColumn);
     m_code.addConstant(kEntering, kColumnsEnd, -m_reach * m_step);
     m_code.addConstant(kColumnsEnd, kColumnsEnd, (m_reach + 1) * m_step);
     for (const Register sum : kSum) m_code.mov(sum, 0);
@@ -114,6 +120,12 @@ void WindowSums::beginRow() {
     m_code.addConstant(kEntering, kEntering, m_step);
     m_code.cmp(kEntering, kColumnsEnd);
     m_code.when(Condition::NotEqual).branch(nextColumn);
+}
+
+void WindowSums::beginRow() {
+    measureRow();
+    sumColumns();
+    sumFirstSquare();
 }
 
 void WindowSums::endPixel() {

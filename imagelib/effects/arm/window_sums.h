@@ -22,13 +22,16 @@ private:
     static constexpr Register kEntering = r11;
 
     void measureRow();
+    void sumColumns();
+    void sumFirstSquare();
     void addRow(Register line, bool isLeaving);
     void addColumn(Register column, bool isLeaving);
 
     Loop& m_loop;
     Assembler& m_code;
     const int32_t m_reach;
-    const int32_t m_step;  // bytes of a column's sums
+    const int32_t m_step;   // bytes of a column's sums
+    const int32_t m_ratio;  // of these to the bytes of a pixel
 };
 
 }  // namespace effects::arm
