@@ -56,8 +56,8 @@ void writeInk(Loop& loop) {
 // Ink over the photo.
 void writeCartoon(Loop& loop) {
     constexpr Register kChange = lr;
-    const bool hasHalvedChroma = cellOf(loop.stage.layout, 2).across * cellOf(loop.stage.layout, 2).down > 1;
-    const int32_t black = !isRgb(loop.stage.layout) && hasHalvedChroma ? 127 : 117;
+    const Cell chroma = cellOf(loop.stage.layout, 2);
+    const int32_t black = chroma.across * chroma.down > 1 ? 127 : 117;
     Assembler& code = loop.code;
     compareWithSquare(loop, [&] {
         const Assembler::Jump isInk = code.when(Condition::GreaterEqual).jump();

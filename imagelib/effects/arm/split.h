@@ -16,7 +16,7 @@ struct Pieces {
 
     void add(const Rect& area, bool inBlocks);
 };
-// `isAligned` says whether all planes and pitches are multiples of 4.
+// `isAligned` says whether rows begin at multiples of 4.
 Pieces split(const Stage& stage, const Rect& area, bool isAligned);
 
 // Limits a rectangle to another one.
