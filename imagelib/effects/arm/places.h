@@ -1,0 +1,40 @@
+#pragma once
+
+#include <bit>
+
+#include "imagelib/effects/arm/loops.h"
+
+namespace effects::arm {
+
+inline int log2Of(int32_t count) { return std::bit_width(static_cast<uint32_t>(count)) - 1; }
+
+// Finds samples anywhere in the picture, as far as the effect's window reaches.
+class Places {
+public:
+    explicit Places(Loop& loop)
+        : m_loop(loop), m_code(loop.code), m_cell(cellOf(loop.stage.layout, loop.plane)), m_image(loop.stage.image) {}
+
+    // With the row's Line at lr. Uses r3 and r4.
+    void beginRow();
+    // Beyond the picture lies its edge.
+    void limitColumn(Register x, Register scratch) { limit(x, m_image.width, scratch); }
+    void limitRow(Register y, Register scratch) { limit(y, m_image.height, scratch); }
+    // to = the address of the sample for the picture's pixel at x, y
+    void find(Register to, Register x, Register y, Register scratch);
+    // The sample there becomes the next one, with its alpha.
+    void copy(Register from, Register scratch);
+
+    static constexpr int kOwn = 2;  // the first word on the stack that is the body's
+
+private:
+    static constexpr int kLines = 0, kBefore = 1;
+
+    void limit(Register place, int32_t size, Register scratch);
+
+    Loop& m_loop;
+    Assembler& m_code;
+    const Cell m_cell;
+    const Size m_image;
+};
+
+}  // namespace effects::arm
