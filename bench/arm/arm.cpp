@@ -4,7 +4,6 @@
 #include <fcntl.h>
 #include <pixman.h>
 #include <png.h>
-#include <sys/mman.h>
 
 #include <algorithm>
 #include <cmath>
@@ -18,6 +17,7 @@
 #include <string_view>
 #include <vector>
 
+#include "bench/arm/counters.h"
 #include "bench/measure.h"
 #include "document/document.h"
 #include "imagelib/bitmap/bitmap.h"
@@ -39,7 +39,6 @@ namespace {
 constexpr int kWidth = 1600, kHeight = 1024;
 constexpr __tag_rect kAll = {0, 0, kWidth, kHeight};
 constexpr double kLimit = 1.5;
-constexpr size_t kCounters = 1 << 16;  // of counter.cpp
 
 volatile uint64_t* counters;
 std::string_view wanted;
@@ -271,10 +270,8 @@ void compareWholePages() {
 // arm COUNTERS PHOTO [PART OF A ROW'S NAME [profile]]
 int main(int count, char** arguments) {
     check(count >= 3, "reading the arguments");
-    const int file = open(arguments[1], O_RDWR);
-    void* const pages = mmap(nullptr, kCounters * sizeof *counters, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-    check(pages != MAP_FAILED, "reading the counters");
-    counters = static_cast<uint64_t*>(pages);
+    counters = mapCounters(open(arguments[1], O_RDWR));
+    check(counters, "reading the counters");
     if (count > 3) wanted = arguments[3];
     profiles = count > 4;
     // Else it looks for the vector unit where the emulator has none to show.

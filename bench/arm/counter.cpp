@@ -4,7 +4,6 @@
 // those of the program itself: shared libraries and generated code have none.
 
 #include <fcntl.h>
-#include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -14,6 +13,8 @@
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "bench/arm/counters.h"
 
 // What is needed of qemu's interface for plugins, version 1. No package has its header.
 extern "C" {
@@ -32,9 +33,8 @@ const char* qemu_plugin_insn_symbol(const Instruction*);
 
 namespace {
 
-constexpr size_t kCounters = 1 << 16;
 constexpr int kAdd = 0;
-uint64_t* counters;  // all instructions, then those of each function
+uint64_t* counters;
 std::map<std::string, uint64_t*> functions;
 
 void count(uint64_t, Block* block) {
@@ -68,9 +68,8 @@ int qemu_plugin_install(uint64_t id, const void*, int count, char** arguments) {
         if (!argument.starts_with("counter=")) continue;
         const int file = open(arguments[i] + 8, O_RDWR | O_CREAT, 0600);
         if (file < 0 || ftruncate(file, kCounters * sizeof *counters) != 0) return 1;
-        void* const pages = mmap(nullptr, kCounters * sizeof *counters, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+        counters = mapCounters(file);
         close(file);
-        if (pages != MAP_FAILED) counters = static_cast<uint64_t*>(pages);
     }
     if (!counters) return 1;
     qemu_plugin_register_vcpu_tb_trans_cb(id, profile ? countByFunction : ::count);

@@ -5,11 +5,11 @@
 #include "imagelib/effects/arm/arm.h"
 
 #include <fcntl.h>
-#include <sys/mman.h>
 
 #include <cstdio>
 #include <set>
 
+#include "bench/arm/counters.h"
 #include "bench/measure.h"
 #include "imagelib/effects/arm/bodies.h"
 #include "imagelib/effects/test_effects.h"
@@ -92,9 +92,7 @@ void compareAll() {
 }  // namespace effects
 
 int main(int count, char** arguments) {
-    const int file = count > 1 ? open(arguments[1], O_RDWR) : -1;
-    void* const page = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-    if (page == MAP_FAILED) return 1;
-    effects::counter = static_cast<uint64_t*>(page);
+    effects::counter = mapCounters(count > 1 ? open(arguments[1], O_RDWR) : -1);
+    if (!effects::counter) return 1;
     effects::compareAll();
 }
