@@ -2,29 +2,26 @@
 // emulator by counter.cpp. Time there says little; this number is exact and repeats.
 
 #include <fcntl.h>
-#include <pixman.h>
 #include <png.h>
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <numbers>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "bench/arm/counters.h"
 #include "bench/measure.h"
+#include "bench/pages.h"
 #include "document/document.h"
 #include "imagelib/bitmap/bitmap.h"
 #include "imagelib/bitmap/owned.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/pixels/color_id.h"
-#include "imaging/transmerge/transmerge.h"
 #include "platform/text.h"
 #include "testing/folder.h"
 #include "testing/jpeg_oracle.h"
@@ -32,12 +29,9 @@
 #include "testing/stream.h"
 #include "textengine/textengine.h"
 
-using namespace TRANSMERGE;
-
 namespace {
 
 constexpr int kWidth = 1600, kHeight = 1024;
-constexpr __tag_rect kAll = {0, 0, kWidth, kHeight};
 constexpr double kLimit = 1.5;
 
 volatile uint64_t* counters;
@@ -167,59 +161,24 @@ void compareJpeg(ZMCMHandle manager, const File& photo) {
 
 // --- Pages
 
-struct Pixels {
-    explicit Pixels(int channels) : bytes(size_t{kWidth} * kHeight * channels), pitch(kWidth * channels) {
-        for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<uint8_t>(1 + i * 7 % 253);
-        layer = {channels == 1 ? kMaskLayer : kColourLayer, 8u * channels, kAll, pitch, bytes.data()};
-    }
-    pixman_image_t* image(pixman_format_code_t format) {
-        return pixman_image_create_bits(format, kWidth, kHeight, reinterpret_cast<uint32_t*>(bytes.data()), pitch);
-    }
-    std::vector<uint8_t> bytes;
-    int pitch;
-    LAYER layer;
-};
-
 void compareMerges() {
     MERGEENGINE* const engine = InitMergeEngine();
-    Pixels from(3), to(3), mask(1), theirFrom(4), theirTo(4);
+    Page from(3), to(3), mask(1), theirFrom(4), theirTo(4);
     pixman_image_t* const source = theirFrom.image(PIXMAN_a8r8g8b8);
     pixman_image_t* const destination = theirTo.image(PIXMAN_a8r8g8b8);
     pixman_image_t* const sharedMask = mask.image(PIXMAN_a8);
     compare(
         "merge under a mask that is partial everywhere", "pixman",
         [&] { MergeLayer(engine, &to.layer, nullptr, &from.layer, &mask.layer, 255, nullptr); },
-        [&] {
-            pixman_image_composite32(PIXMAN_OP_OVER, source, sharedMask, destination, 0, 0, 0, 0, 0, 0, kWidth,
-                                     kHeight);
-        });
+        [&] { composite(PIXMAN_OP_OVER, source, sharedMask, destination); }, kPageWidth * kPageHeight);
     for (pixman_image_t* image : {source, destination, sharedMask}) pixman_image_unref(image);
     UninitMergeEngine(engine);
 }
 
-void compareTransforms(const char* name, double degrees, double scale) {
-    const double angle = degrees * std::numbers::pi / 180, c = scale * std::cos(angle), s = scale * std::sin(angle);
-    const double x = kWidth / 2.0, y = kHeight / 2.0;
-    const TMATRIX matrix = {c, s, 0, -s, c, 0, x - x * c + y * s, y - x * s - y * c, 1};
-    Pixels from(3), to(3), theirFrom(4), theirTo(4);
-    pixman_image_t* const source = theirFrom.image(PIXMAN_x8r8g8b8);
-    pixman_image_t* const destination = theirTo.image(PIXMAN_x8r8g8b8);
-    TMATRIX m;
-    MatrixInvert(&m, &matrix);
-    const pixman_f_transform exact = {{{m.m0, m.m3, m.m6}, {m.m1, m.m4, m.m7}, {0, 0, 1}}};
-    pixman_transform transform;
-    pixman_transform_from_pixman_f_transform(&transform, &exact);
-    pixman_image_set_transform(source, &transform);
-    pixman_image_set_filter(source, PIXMAN_FILTER_BILINEAR, nullptr, 0);
-    pixman_image_set_repeat(source, PIXMAN_REPEAT_PAD);
-    compare(
-        name, "pixman",
-        [&] { TransformByTable(&to.layer, &from.layer, &kAll, &matrix, nullptr, kBilinearFill, nullptr); },
-        [&] {
-            pixman_image_composite32(PIXMAN_OP_SRC, source, nullptr, destination, 0, 0, 0, 0, 0, 0, kWidth, kHeight);
-        });
-    pixman_image_unref(source);
-    pixman_image_unref(destination);
+void compareTransforms(const char* name, const TRANSMERGE::TMATRIX& matrix) {
+    transformByBoth(matrix, [&](const auto& ours, const auto& theirs) {
+        compare(name, "pixman", ours, theirs, kPageWidth * kPageHeight);
+    });
 }
 
 // A page with a background, a title and three photos, all photos of 12 megapixels: from new objects to a JPEG file. The
@@ -280,8 +239,8 @@ int main(int count, char** arguments) {
     const ZMCMHandle manager = MdUtils_CreateZMCM();
     compareJpeg(manager, makePhoto(arguments[2]));
     compareMerges();
-    compareTransforms("bilinear, scaled by 1.3", 0, 1.3);
-    compareTransforms("bilinear, turned by 30 degrees", 30, 1);
+    compareTransforms("bilinear, scaled by 1.3", turned(0, 1.3));
+    compareTransforms("bilinear, turned by 30 degrees", turned(30, 1));
     compareWholePages();
     MdUtils_DestroyZMCM();
 }
