@@ -8,17 +8,11 @@
 
 int main(int, char** arguments) {
     if (!beginVips(arguments[0])) return 1;
-    std::vector<uint8_t> bytes(size_t{kWidth} * kHeight * 3);
-    // Sky above, and a textured ground.
-    for (size_t i = 0; i < bytes.size(); ++i)
-        bytes[i] =
-            static_cast<uint8_t>(i < bytes.size() / 2 ? 150 + i % 3 * 20 + i / 900000 : i * 7 % 61 + i / 977 % 130);
+    std::vector<uint8_t> bytes = landscape();
     const MBITMAP photo = {kColorRgb24, kWidth, kHeight, {kWidth * 3, 0, 0}, {bytes.data(), nullptr, nullptr}};
 
     const auto peer = [&] {
-        const auto image =
-            vips::VImage::new_from_memory(bytes.data(), bytes.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
-        const auto histogram = image.hist_find();
+        const auto histogram = imageOf(bytes).hist_find();
         keep(histogram.width());
     };
     std::vector<uint32_t> bins(1024);

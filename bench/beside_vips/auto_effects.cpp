@@ -2,9 +2,8 @@
 
 #include <vector>
 
-#include "bench/beside_vips/vips.h"
+#include "bench/beside_vips/effects.h"
 #include "imagelib/effects/auto/test_samples.h"
-#include "imagelib/pixels/color_id.h"
 
 int main(int, char** arguments) {
     if (!beginVips(arguments[0])) return 1;
@@ -17,17 +16,8 @@ int main(int, char** arguments) {
         const size_t level = i < bytes.size() / 2 ? 130 + i % 3 * 20 : i / 97 % 61 + i / 977 % 130;
         bytes[i] = static_cast<uint8_t>(level + (noise >> 28));
     }
-    const auto run = [&](SampleRecord record) {
-        const MBITMAP photo = {kColorRgb24, kWidth, kHeight, {}, {}};
-        MIPEffect effect = record.given();
-        const MIPEffectList list = {&effect, 1, 0};
-        const MIPPlanes from = {{bytes.data()}, {kWidth * 3}}, to = {{result.data()}, {kWidth * 3}};
-        MIPHandle handle = nullptr;
-        MIPCreate(&photo, &photo, &list, &handle);
-        MIPProcess(handle, &to, &from, nullptr);
-        MIPDestroy(handle);
-    };
-    const auto image = vips::VImage::new_from_memory(bytes.data(), bytes.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
+    const auto run = [&](const SampleRecord& record) { change({record}, kColorRgb24, result, bytes); };
+    const auto image = imageOf(bytes);
     std::vector<uint8_t> inverse(768);
     for (size_t i = 0; i < inverse.size(); ++i) inverse[i] = static_cast<uint8_t>(255 - i / 3);
     const auto table = vips::VImage::new_from_memory(inverse.data(), inverse.size(), 256, 1, 3, VIPS_FORMAT_UCHAR);

@@ -5,41 +5,16 @@
 #include <string>
 #include <vector>
 
-#include "bench/beside_vips/vips.h"
+#include "bench/beside_vips/effects.h"
 #include "imagelib/effects/test_effects.h"
 
-namespace {
-
 using vips::VImage;
-
-// False where the effects don't take the layout.
-bool run(std::vector<SampleRecord>& records, uint32_t color, std::vector<uint8_t>& to, std::vector<uint8_t>& from) {
-    const MBITMAP bitmap = {color, kWidth, kHeight, {}, {}};
-    std::vector<MIPEffect> effects;
-    for (SampleRecord& record : records) effects.push_back(record.given());
-    const MIPEffectList list = {effects.data(), static_cast<uint32_t>(effects.size()), 0};
-    MIPHandle handle = nullptr;
-    if (MIPCreate(&bitmap, &bitmap, &list, &handle) != kOk) return false;
-    const auto planesOf = [&](std::vector<uint8_t>& samples) {
-        if (color != kColorNv21) return MIPPlanes{{samples.data()}, {kWidth * (color == kColorBgr24 ? 3 : 4)}};
-        uint8_t* const pairs = samples.data() + kWidth * kHeight;
-        return MIPPlanes{{samples.data(), pairs + 1, pairs}, {kWidth, kWidth, kWidth}};
-    };
-    const MIPPlanes target = planesOf(to), source = planesOf(from);
-    const Result result = MIPProcess(handle, &target, &source, nullptr);
-    MIPDestroy(handle);
-    return result == kOk;
-}
-
-}  // namespace
 
 int main(int, char** arguments) {
     if (!beginVips(arguments[0])) return 1;
 
     std::vector<uint8_t> from = photo(4), to = photo(4), theirs = photo(4);
-    const VImage image =
-        VImage::new_from_memory(from.data(), size_t{kWidth} * kHeight * 3, kWidth, kHeight, 3, VIPS_FORMAT_UCHAR)
-            .copy(VImage::option()->set("interpretation", VIPS_INTERPRETATION_sRGB));
+    const VImage image = imageOf(from).copy(VImage::option()->set("interpretation", VIPS_INTERPRETATION_sRGB));
     std::vector<uint8_t> inverse(768);
     for (size_t i = 0; i < inverse.size(); ++i) inverse[i] = static_cast<uint8_t>(255 - i / 3);
     const VImage table = VImage::new_from_memory(inverse.data(), inverse.size(), 256, 1, 3, VIPS_FORMAT_UCHAR);
@@ -58,7 +33,7 @@ int main(int, char** arguments) {
                              const auto& theirWork, double limit) {
         report(work, peer,
                bestOf(
-                   7, [&] { run(records, color, to, from); }, theirWork),
+                   7, [&] { change(records, color, to, from); }, theirWork),
                limit);
     };
     const auto named = [&](uint32_t effect) {
@@ -81,11 +56,8 @@ int main(int, char** arguments) {
     Figures slowest = {0, 1};
     uint32_t slowestEffect = 0;
     for (const SampleRecord& record : others) {
-        std::vector<SampleRecord> records = {record};
-        bool runs = true;
         const Figures figures = bestOf(
-            5, [&] { runs &= run(records, kColorBgr24, to, from); }, lookUp);
-        if (!runs) std::printf("0x%X did not run\n", record.effect);
+            5, [&] { change({record}, kColorBgr24, to, from); }, lookUp);
         if (figures.ours / figures.peer < slowest.ours / slowest.peer) continue;
         slowest = figures;
         slowestEffect = record.effect;

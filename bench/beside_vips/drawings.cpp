@@ -2,27 +2,16 @@
 
 #include <vector>
 
-#include "bench/beside_vips/vips.h"
-#include "imagelib/effects/test_effects.h"
+#include "bench/beside_vips/effects.h"
 
 using vips::VImage;
 
 int main(int, char** arguments) {
     if (!beginVips(arguments[0])) return 1;
     std::vector<uint8_t> from = photo(3), to = photo(3);
-    const VImage image = VImage::new_from_memory(from.data(), from.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
-    const auto run = [&](const SampleRecord& record) {
-        MIPHandle handle = nullptr;
-        if (create(record, kColorRgb24, {kWidth, kHeight}, &handle) != kOk) std::abort();
-        const MIPPlanes target = {{to.data()}, {kWidth * 3}}, source = {{from.data()}, {kWidth * 3}};
-        if (MIPProcess(handle, &target, &source, nullptr) != kOk) std::abort();
-        MIPDestroy(handle);
-    };
-
-    const auto mask = VImage::new_matrixv(3, 3, -1.0, -1.0, -1.0, -1.0, 16.0, -1.0, -1.0, -1.0, -1.0);
-    const auto convolve = [&] {
-        compute(image.conv(mask, VImage::option()->set("precision", VIPS_PRECISION_INTEGER)));
-    };
+    const VImage image = imageOf(from);
+    const auto run = [&](const SampleRecord& record) { change({record}, kColorRgb24, to, from); };
+    const auto convolved = [&] { convolve(image); };
     const auto compare = [&](const char* work, const SampleRecord& record, const char* peer, const auto& theirs,
                              double limit) {
         report(work, peer,
@@ -30,7 +19,7 @@ int main(int, char** arguments) {
                    7, [&] { run(record); }, theirs),
                limit);
     };
-    compare("despeckle", {kEffectDespeckle}, "vips_conv", convolve, 0.35);
+    compare("despeckle", {kEffectDespeckle}, "vips_conv", convolved, 0.35);
     compare(
         "edge sketch, grey", sample(kEffectEdgeSketch, MIPSketchParam{20, 1}), "vips_sobel",
         [&] { compute(image.sobel()); }, 0.3);
@@ -43,7 +32,7 @@ int main(int, char** arguments) {
     const auto show = [&](const char* work, const SampleRecord& record) {
         report(work, "vips_conv",
                bestOf(
-                   3, [&] { run(record); }, convolve),
+                   3, [&] { run(record); }, convolved),
                kNoLimit);
     };
     show("edge sketch, colours", sample(kEffectEdgeSketch, MIPSketchParam{20, 0}));

@@ -4,37 +4,14 @@
 #include <string>
 #include <vector>
 
-#include "bench/beside_vips/vips.h"
-#include "imagelib/effects/mip.h"
-#include "imagelib/pixels/color_id.h"
+#include "bench/beside_vips/effects.h"
 
 using vips::VImage;
-
-namespace {
-
-template <class Record>
-void run(uint32_t id, Record record, uint32_t color, std::vector<uint8_t>& to, std::vector<uint8_t>& from) {
-    const MBITMAP bitmap = {color, kWidth, kHeight, {}, {}};
-    MIPEffect effect = {id, &record, sizeof record};
-    const MIPEffectList list = {&effect, 1, 0};
-    MIPHandle handle = nullptr;
-    if (MIPCreate(&bitmap, &bitmap, &list, &handle) != 0) std::abort();
-    const auto planesOf = [&](std::vector<uint8_t>& samples) {
-        if (color == kColorRgb24) return MIPPlanes{{samples.data()}, {kWidth * 3}};
-        uint8_t* const pairs = samples.data() + kWidth * kHeight;
-        return MIPPlanes{{samples.data(), pairs + 1, pairs}, {kWidth, kWidth, kWidth}};
-    };
-    const MIPPlanes target = planesOf(to), source = planesOf(from);
-    if (MIPProcess(handle, &target, &source, nullptr) != 0) std::abort();
-    MIPDestroy(handle);
-}
-
-}  // namespace
 
 int main(int, char** arguments) {
     if (!beginVips(arguments[0])) return 1;
     std::vector<uint8_t> from = photo(3), to = photo(3);
-    const VImage image = VImage::new_from_memory(from.data(), from.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
+    const VImage image = imageOf(from);
 
     constexpr double kAngle = 5 * 3.1415926 / 180;
     const double zoom = std::cos(kAngle) + std::sin(kAngle) * kWidth / kHeight;
@@ -56,19 +33,19 @@ int main(int, char** arguments) {
            bestOf(
                kRuns,
                [&] {
-                   run(kEffectStraighten, MIPStraightenParam{5, 1}, kColorRgb24, to, from);
+                   change({sample(kEffectStraighten, MIPStraightenParam{5, 1})}, kColorRgb24, to, from);
                },
                turn),
            0.6);
     report("fisheye 100", "vips_mapim, nearest",
            bestOf(
-               kRuns, [&] { run(kEffectFisheye, MIPFisheyeParam{100}, kColorRgb24, to, from); }, map),
+               kRuns, [&] { change({sample(kEffectFisheye, MIPFisheyeParam{100})}, kColorRgb24, to, from); }, map),
            0.8);
     const auto show = [&](const std::string& name, uint32_t id, const auto& record) {
         for (const uint32_t color : {kColorRgb24, kColorNv21})
             report(name + (color == kColorNv21 ? ", NV21" : ", 24 bits"), "vips_mapim, nearest",
                    bestOf(
-                       3, [&] { run(id, record, color, to, from); }, map),
+                       3, [&] { change({sample(id, record)}, color, to, from); }, map),
                    kNoLimit);
     };
     show("straighten by 45 degrees, bilinear", kEffectStraighten, MIPStraightenParam{45, 1});

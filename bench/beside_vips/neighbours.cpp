@@ -5,28 +5,18 @@
 
 #include <vector>
 
-#include "bench/beside_vips/vips.h"
-#include "imagelib/effects/mip.h"
-#include "imagelib/pixels/color_id.h"
+#include "bench/beside_vips/effects.h"
 
 namespace {
 
 struct Photo {
-    explicit Photo(uint32_t colorId, int bytes)
-        : bitmap{colorId, kWidth, kHeight, {}, {}}, from(size_t{kWidth} * kHeight * bytes), to(from.size()) {
+    Photo(uint32_t colorId, int bytes) : color(colorId), from(size_t{kWidth} * kHeight * bytes), to(from.size()) {
         for (size_t i = 0; i < from.size(); ++i)
             from[i] = static_cast<uint8_t>(100 + i / 70 % 90 + i * 7 % 31 + i / 150000 % 50);
-        source = {{from.data()}, {kWidth * bytes}};
-        target = {{to.data()}, {kWidth * bytes}};
     }
     template <class Record>
-    void change(uint32_t id, Record record) {
-        MIPEffect effect = {id, &record, sizeof record};
-        const MIPEffectList list = {&effect, 1, 0};
-        MIPHandle handle;
-        if (MIPCreate(&bitmap, &bitmap, &list, &handle) || MIPProcess(handle, &target, &source, nullptr))
-            std::puts("failed");
-        MIPDestroy(handle);
+    void change(uint32_t id, const Record& record) {
+        ::change({sample(id, record)}, color, to, from);
     }
 
     // The most that a handle holds between bands of 64 lines.
@@ -40,6 +30,8 @@ struct Photo {
         double most = 0;
         MIPEffect effect = {id, &record, sizeof record};
         const MIPEffectList list = {&effect, 1, 0};
+        const MBITMAP bitmap = {color, kWidth, kHeight, {}, {}};
+        const MIPPlanes source = planesOf(color, from), target = planesOf(color, to);
         MIPHandle handle;
         MIPCreate(&bitmap, &bitmap, &list, &handle);
         for (int top = 0; top < kHeight; top += 64) {
@@ -52,9 +44,8 @@ struct Photo {
         return most;
     }
 
-    MBITMAP bitmap;
+    uint32_t color;
     std::vector<uint8_t> from, to;
-    MIPPlanes source, target;
 };
 
 }  // namespace
@@ -64,17 +55,11 @@ int main(int, char** arguments) {
     Photo rgb(kColorRgb24, 3), argb(kColorBgra32, 4);
     std::vector<uint8_t> theirs(argb.from.size());
 
-    const auto convolve = [&] {
-        const auto image =
-            vips::VImage::new_from_memory(rgb.from.data(), rgb.from.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR);
-        const auto mask = vips::VImage::new_matrixv(3, 3, -1.0, -1.0, -1.0, -1.0, 16.0, -1.0, -1.0, -1.0, -1.0);
-        const auto result = image.conv(mask, vips::VImage::option()->set("precision", VIPS_PRECISION_INTEGER));
-        result.write(
-            vips::VImage::new_from_memory(theirs.data(), rgb.from.size(), kWidth, kHeight, 3, VIPS_FORMAT_UCHAR));
-    };
+    const vips::VImage image = imageOf(rgb.from);
+    const auto convolved = [&] { convolve(image); };
     report("sharpen", "vips_conv",
            bestOf(
-               7, [&] { rgb.change(kEffectSharpen, MIPSharpenParam{50}); }, convolve),
+               7, [&] { rgb.change(kEffectSharpen, MIPSharpenParam{50}); }, convolved),
            0.35);
 
     std::vector<int32_t> sums(size_t{kWidth} * (kHeight + 1) * 4);
@@ -125,7 +110,7 @@ int main(int, char** arguments) {
                                    MIPMiniatureParam{0, 0, method, 20, 20, 400, 400, 10, kWidth / 2, kHeight / 2}));
 
     const auto show = [&](const char* work, const auto& change) {
-        report(work, "vips_conv", bestOf(3, change, convolve), kNoLimit);
+        report(work, "vips_conv", bestOf(3, change, convolved), kNoLimit);
     };
     show("miniature, weighted, radius 10", [&] { miniature(1, 10); });
     show("definition, softened", [&] { rgb.change(kEffectDefinition, MIPDefinitionParam{20, 0, -50}); });

@@ -40,3 +40,22 @@ inline std::vector<uint8_t> photo(int bytes) {
                              double(i * 7 % 13));
     return samples;
 }
+
+// Sky above, and a textured ground.
+inline std::vector<uint8_t> landscape() {
+    std::vector<uint8_t> samples(size_t{kWidth} * kHeight * 3);
+    for (size_t i = 0; i < samples.size(); ++i)
+        samples[i] = uint8_t(i < samples.size() / 2 ? 150 + i % 3 * 20 + i / 900000 : i * 7 % 61 + i / 977 % 130);
+    return samples;
+}
+
+inline vips::VImage imageOf(std::vector<uint8_t>& rgb) {
+    return vips::VImage::new_from_memory(rgb.data(), size_t{kWidth} * kHeight * 3, kWidth, kHeight, 3,
+                                         VIPS_FORMAT_UCHAR);
+}
+
+// What effects with a small window are compared with.
+inline void convolve(const vips::VImage& image) {
+    const auto mask = vips::VImage::new_matrixv(3, 3, -1.0, -1.0, -1.0, -1.0, 16.0, -1.0, -1.0, -1.0, -1.0);
+    compute(image.conv(mask, vips::VImage::option()->set("precision", VIPS_PRECISION_INTEGER)));
+}
