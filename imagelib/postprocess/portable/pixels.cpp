@@ -42,35 +42,26 @@ void turn(uint8_t* __restrict first, ptrdiff_t right, ptrdiff_t down, const uint
 
 // a + (b - a) * fraction / 65536, rounded down. Wide registers multiply signed halves, which makes a fraction above one
 // half too small by one whole difference.
+[[gnu::always_inline]] inline uint8_t between(uint8_t a, uint8_t b, uint16_t fraction) {
+    const auto difference = static_cast<int16_t>(b - a);
+    const auto factor = static_cast<int16_t>(fraction);
+    const auto product = static_cast<int16_t>((difference * factor) >> 16);
+    return static_cast<uint8_t>(a + product + (difference & (factor >> 15)));
+}
+
 ZEL_WIDE void interpolateEach(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b,
                               const uint16_t* __restrict fraction, int count) {
-    for (int i = 0; i < count; ++i) {
-        const auto difference = static_cast<int16_t>(b[i] - a[i]);
-        const auto factor = static_cast<int16_t>(fraction[i]);
-        const auto product = static_cast<int16_t>((difference * factor) >> 16);
-        to[i] = static_cast<uint8_t>(a[i] + product + (difference & (factor >> 15)));
-    }
+    for (int i = 0; i < count; ++i) to[i] = between(a[i], b[i], fraction[i]);
 }
 
 ZEL_WIDE void interpolateWithin(uint8_t* __restrict to, const uint8_t* __restrict pairs,
                                 const uint16_t* __restrict fraction, int count) {
-    for (int i = 0; i < count; ++i) {
-        const auto difference = static_cast<int16_t>(pairs[2 * i + 1] - pairs[2 * i]);
-        const auto factor = static_cast<int16_t>(fraction[i]);
-        const auto product = static_cast<int16_t>((difference * factor) >> 16);
-        to[i] = static_cast<uint8_t>(pairs[2 * i] + product + (difference & (factor >> 15)));
-    }
+    for (int i = 0; i < count; ++i) to[i] = between(pairs[2 * i], pairs[2 * i + 1], fraction[i]);
 }
 
 ZEL_WIDE void interpolateAll(uint8_t* __restrict to, const uint8_t* __restrict a, const uint8_t* __restrict b,
                              uint16_t fraction, int count) {
-    const auto factor = static_cast<int16_t>(fraction);
-    const auto whole = static_cast<int16_t>(factor >> 15);
-    for (int i = 0; i < count; ++i) {
-        const auto difference = static_cast<int16_t>(b[i] - a[i]);
-        const auto product = static_cast<int16_t>((difference * factor) >> 16);
-        to[i] = static_cast<uint8_t>(a[i] + product + (difference & whole));
-    }
+    for (int i = 0; i < count; ++i) to[i] = between(a[i], b[i], fraction);
 }
 
 ZEL_WIDE void copyEverySecond(uint8_t* __restrict to, const uint8_t* __restrict first, int count) {
