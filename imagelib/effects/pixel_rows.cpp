@@ -88,6 +88,16 @@ template <class Yuv>
     for (int32_t i = 0; i < row.count; ++i) luma[i] = static_cast<Byte>(Yuv::luma(row.at(i)));
 }
 
+// All channels in one loop: the processor looks up three bytes at a time.
+void lookUpEach(const Table& red, const Table& green, const Table& blue, PixelRow& row) {
+    const int32_t count = row.count;
+    for (int32_t i = 0; i < count; ++i) {
+        row.c[0][i] = red[row.c[0][i]];
+        row.c[1][i] = green[row.c[1][i]];
+        row.c[2][i] = blue[row.c[2][i]];
+    }
+}
+
 }  // namespace
 
 void splitPixels(const PixelLayout& layout, PixelRow& row, const uint8_t* from) {
@@ -111,6 +121,9 @@ void joinPixels(const PixelLayout& layout, const PixelRow& row, uint8_t* to) {
     if (layout.sampleBytes[0] == 3) return join3(to, lanes[0], lanes[1], lanes[2], row.count);
     join4(to, lanes[0], lanes[1], lanes[2], lanes[3], row.count);
 }
+
+void lookUp(const ChannelTables& tables, PixelRow& row) { lookUpEach(tables[0], tables[1], tables[2], row); }
+void lookUp(const Table& table, PixelRow& row) { lookUpEach(table, table, table, row); }
 
 ZEL_WIDE void splitYuv(Yuv10, PixelRow& row, const uint8_t* luma, const uint8_t* u, const uint8_t* v) {
     toColors<Yuv10>(row, luma, u, v);

@@ -20,6 +20,10 @@ struct PixelRow {
 void splitPixels(const PixelLayout& layout, PixelRow& row, const uint8_t* from);
 void joinPixels(const PixelLayout& layout, const PixelRow& row, uint8_t* to);
 
+// Looks up red, green and blue.
+void lookUp(const ChannelTables& tables, PixelRow& row);
+void lookUp(const Table& table, PixelRow& row);
+
 // Luma and chroma have a sample for each pixel of the row.
 void splitYuv(Yuv10, PixelRow& row, const uint8_t* luma, const uint8_t* u, const uint8_t* v);
 void splitYuv(Yuv10Floor, PixelRow& row, const uint8_t* luma, const uint8_t* u, const uint8_t* v);

@@ -5,15 +5,6 @@
 
 namespace effects {
 
-namespace {
-
-void lookUpRow(PixelRow& row, const ChannelTables& tables) {
-    for (size_t k = 0; k < 3; ++k)
-        for (int32_t i = 0; i < row.count; ++i) row.c[k][i] = tables[k][row.c[k][i]];
-}
-
-}  // namespace
-
 void Corrections::cutSamples(const PixelLayout& layout) {
     for (int k = 0; k < 3; ++k) m_kept[k] = keptBits(layout, k);
 }
@@ -35,13 +26,13 @@ void Corrections::lookUp(const ChannelTables& tables) {
 }
 
 void Corrections::operator()(PixelRow& row) const {
-    if (m_before) lookUpRow(row, *m_before);
+    if (m_before) effects::lookUp(*m_before, row);
     if (m_saturation) {
         saturateRow(row, *m_saturation);
         for (int k = 0; k < 3; ++k)
             for (int32_t i = 0; m_kept[k] != 255 && i < row.count; ++i) row.c[k][i] &= m_kept[k];
     }
-    if (m_after) lookUpRow(row, *m_after);
+    if (m_after) effects::lookUp(*m_after, row);
 }
 
 }  // namespace effects

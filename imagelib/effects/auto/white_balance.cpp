@@ -43,10 +43,6 @@ ZEL_WIDE void balance(const MIPWBCoefficients& light, PixelRow& row) {
 
 Result balanceBand(Stage& stage, const Band& band) {
     const auto& state = static_cast<const WhiteBalanceState&>(*stage.state);
-    const auto lookUp = [](const Table& table, PixelRow& row) {
-        for (auto& channel : row.c)
-            for (int32_t i = 0; i < row.count; ++i) channel[i] = table[channel[i]];
-    };
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
         lookUp(state.toLight, row);
         balance(state.light, row);

@@ -34,10 +34,7 @@ Result setUpBrightness(Stage& stage, void* record) {
 // Luma and chroma cannot be looked up for themselves.
 Result lookUpColors(Stage& stage, const Band& band) {
     const Table& table = (*stage.lookup)[0];
-    return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        for (auto& channel : row.c)
-            for (int32_t i = 0; i < row.count; ++i) channel[i] = table[channel[i]];
-    });
+    return changeColorRows(stage.layout, band, [&](PixelRow& row) { lookUp(table, row); });
 }
 constexpr FastKernel kBrightnessKernels[] = {{isSemiPlanar, lookUpColors}};
 

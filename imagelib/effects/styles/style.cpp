@@ -44,14 +44,4 @@ void Vignette::darken(PixelRow& row) const {
     if (m_rows) darkenRow(row, m_rows[row.y], m_columns.get() + row.x);
 }
 
-// All channels in one loop: the processor looks up three bytes at a time.
-void lookUp(const ChannelTables& tables, PixelRow& row) {
-    const int32_t count = row.count;
-    for (int32_t i = 0; i < count; ++i) {
-        row.c[0][i] = tables[0][row.c[0][i]];
-        row.c[1][i] = tables[1][row.c[1][i]];
-        row.c[2][i] = tables[2][row.c[2][i]];
-    }
-}
-
 }  // namespace effects

@@ -61,6 +61,4 @@ private:
     std::unique_ptr<int32_t[]> m_rows, m_columns;
 };
 
-void lookUp(const ChannelTables& tables, PixelRow& row);
-
 }  // namespace effects
