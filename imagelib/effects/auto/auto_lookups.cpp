@@ -7,8 +7,6 @@ namespace effects {
 
 namespace {
 
-bool isRgbOrGray(const PixelLayout& layout) { return isRgb(layout) || isGray(layout); }
-
 // --- Stretched levels
 
 Result setUpStretch(Stage& stage, void* record) {

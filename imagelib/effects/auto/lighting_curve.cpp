@@ -106,7 +106,7 @@ Result MdDL_CreateParam(const MBITMAP* image, int32_t key, int32_t shadows, uint
     if (!image || !curve || !hasPixels(*image) || !image->plane[0]) return kBadArgument;
     std::fill_n(curve, 256, uint8_t{0});
     PixelLayout layout;
-    if (mbf_GetPixInfo(image->colorId, &layout) || !(isRgb(layout) || isGray(layout))) return kUnsupported;
+    if (mbf_GetPixInfo(image->colorId, &layout) || !isRgbOrGray(layout)) return kUnsupported;
     const Curve found = curveFor(smoothed(countLight(layout, *image)), std::max(key, 9), std::max(shadows, 10));
     std::copy(found.begin(), found.end(), curve);
     return kOk;

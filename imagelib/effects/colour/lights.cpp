@@ -199,7 +199,7 @@ std::span<const Effect> lightEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectSpotlight,
          .recordSize = sizeof(MIPSpotParam),
-         .accepts = [](const PixelLayout& layout) { return isRgb(layout) || isGray(layout); },
+         .accepts = isRgbOrGray,
          .setUp = setUpSpotlight,
          .slow = spotlight,
          .forRgb = true,

@@ -14,8 +14,6 @@ Result lookUpAll(Stage& stage, const Value& value) {
     return kOk;
 }
 
-bool isRgbOrGray(const PixelLayout& layout) { return isRgb(layout) || isGray(layout); }
-
 // --- Brightness and contrast
 
 // Moves all values, and then stretches what lies between the two ends.

@@ -156,7 +156,7 @@ constexpr Effect onAnyLayout(uint32_t id, uint32_t recordSize, Result (*setUp)(S
 std::span<const Effect> patternEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectDither,
-         .accepts = [](const PixelLayout& layout) { return isRgb(layout) || isGray(layout); },
+         .accepts = isRgbOrGray,
          .slow = dither,
          .forRgb = true,
          .forGray = true,

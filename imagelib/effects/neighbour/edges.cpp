@@ -159,7 +159,7 @@ Result sketch(Stage& stage, const Band& band) {
 std::span<const Effect> edgeEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectDespeckle,
-         .accepts = [](const PixelLayout& layout) { return isRgb(layout) || isGray(layout); },
+         .accepts = isRgbOrGray,
          .window = oneAround,
          .slow = despeckle,
          .forRgb = true,
