@@ -78,34 +78,24 @@ Result setUpBrightness(Stage& stage, void* record) {
     return kOk;
 }
 
+constexpr Effect lookup(uint32_t id, uint32_t recordSize, Result (*setUp)(Stage&, void*)) {
+    return {.id = id,
+            .recordSize = recordSize,
+            .accepts = isRgbOrGray,
+            .setUp = setUp,
+            .folding = Folding::BeginsOnly,
+            .forRgb = true,
+            .forGray = true,
+            .keepsArea = true};
+}
+
 }  // namespace
 
 std::span<const Effect> autoLookupEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = kEffectStretchChannels,
-         .recordSize = sizeof(MIPChannelStretchParam),
-         .accepts = isRgbOrGray,
-         .setUp = setUpStretch,
-         .folding = Folding::BeginsOnly,
-         .forRgb = true,
-         .forGray = true,
-         .keepsArea = true},
-        {.id = kEffectStretch,
-         .recordSize = sizeof(MIPChannelStretchParam),
-         .accepts = isRgbOrGray,
-         .setUp = setUpStretch,
-         .folding = Folding::BeginsOnly,
-         .forRgb = true,
-         .forGray = true,
-         .keepsArea = true},
-        {.id = kEffectAutoColor,
-         .recordSize = sizeof(MIPAutoColorParam),
-         .accepts = isRgbOrGray,
-         .setUp = setUpColor,
-         .folding = Folding::BeginsOnly,
-         .forRgb = true,
-         .forGray = true,
-         .keepsArea = true},
+        lookup(kEffectStretchChannels, sizeof(MIPChannelStretchParam), setUpStretch),
+        lookup(kEffectStretch, sizeof(MIPChannelStretchParam), setUpStretch),
+        lookup(kEffectAutoColor, sizeof(MIPAutoColorParam), setUpColor),
         {.id = kEffectAutoExposure,
          .recordSize = sizeof(MIPAutoExposureParam),
          .accepts = isRgb,
