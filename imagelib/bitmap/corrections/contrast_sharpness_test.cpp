@@ -44,7 +44,8 @@ TEST_F(CorrectionsTest, GiveTheTonesThatAPhotoLacks) {
         PaddedBitmap toned(kColorBgr24, 61, 47), expected(kColorBgr24, 61, 47);
         MIPChannelStretchParam record;
         if (&kind == kKinds)
-            ASSERT_EQ(MdUtilFilter(manager, &source.bitmap, 0x4500, &record, sizeof record, &toned.bitmap, 0), kOk);
+            ASSERT_EQ(MdUtilFilter(manager, &source.bitmap, kEffectStretch, &record, sizeof record, &toned.bitmap, 0),
+                      kOk);
         else
             ASSERT_EQ(Mdutils4DarkImage_AutoFix(manager, &source.bitmap, &toned.bitmap), kOk);
         EXPECT_EQ(toned == source, kind.darkest == 170);
@@ -71,8 +72,9 @@ TEST_F(CorrectionsTest, GiveTonesTo16Bits) {
             EXPECT_EQ(MdUtilsAdjustContrastSharpness3(manager, &source.bitmap, &result.bitmap, 0, 0), kOk);
             MIPChannelStretchParam record;
             if (&kind == kKinds) {
-                ASSERT_EQ(MdUtilFilter(manager, &source.bitmap, 0x4500, &record, sizeof record, &expected.bitmap, 0),
-                          kOk);
+                ASSERT_EQ(
+                    MdUtilFilter(manager, &source.bitmap, kEffectStretch, &record, sizeof record, &expected.bitmap, 0),
+                    kOk);
                 EXPECT_TRUE(result == expected);
             }
             EXPECT_EQ(result == source, kind.darkest == 170);

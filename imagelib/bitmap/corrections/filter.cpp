@@ -12,8 +12,8 @@ namespace {
 
 // The older effects, and one more.
 bool isFilter(uint32_t effectId) {
-    constexpr uint32_t kSepia = 0x1900, kWatercolor = 0x3F00, kLast = 0x4C00;
-    return effectId == kEffectAutoBrightness || (effectId <= kLast && effectId != kSepia && effectId != kWatercolor);
+    return effectId == kEffectAutoBrightness ||
+           (effectId <= kEffectFocalGray && effectId != kEffectSepia && effectId != kEffectWatercolor);
 }
 
 uint32_t measuredSize(uint32_t effectId) {

@@ -72,21 +72,21 @@ TEST_F(CorrectionsTest, FilterTakesItsRecords) {
     const auto filter = [&](uint32_t effect, uint32_t size, const MBITMAP& from, MBITMAP& to) {
         return MdUtilFilter(manager, &from, effect, words, size, &to, 0);
     };
-    EXPECT_EQ(filter(0x1800, 3, picture.bitmap, other.bitmap), kBadArgument) << "another order";
-    EXPECT_EQ(filter(0x1800, 3, picture.bitmap, narrow.bitmap), kBadArgument) << "another size";
-    EXPECT_EQ(filter(0x1600, 12, picture.bitmap, target.bitmap), kBadArgument) << "a short record";
-    EXPECT_EQ(filter(0x1300, 4, picture.bitmap, target.bitmap), kBadArgument);
-    EXPECT_EQ(filter(0x1900, 0, picture.bitmap, target.bitmap), kUnsupported) << "an effect that is no filter";
-    EXPECT_EQ(filter(0x7600, 12, picture.bitmap, target.bitmap), kUnsupported);
-    EXPECT_EQ(filter(0x4600, 48, grey.bitmap, grey.bitmap), kUnsupported) << "what can't be measured";
-    EXPECT_EQ(MdUtilFilter(manager, &picture.bitmap, 0x1800, nullptr, 0, &target.bitmap, 0), kBadArgument);
+    EXPECT_EQ(filter(kEffectNegative, 3, picture.bitmap, other.bitmap), kBadArgument) << "another order";
+    EXPECT_EQ(filter(kEffectNegative, 3, picture.bitmap, narrow.bitmap), kBadArgument) << "another size";
+    EXPECT_EQ(filter(kEffectStretchChannels, 12, picture.bitmap, target.bitmap), kBadArgument) << "a short record";
+    EXPECT_EQ(filter(kEffectBrightnessContrast, 4, picture.bitmap, target.bitmap), kBadArgument);
+    EXPECT_EQ(filter(kEffectSepia, 0, picture.bitmap, target.bitmap), kUnsupported) << "an effect that is no filter";
+    EXPECT_EQ(filter(kEffectChannelGains, 12, picture.bitmap, target.bitmap), kUnsupported);
+    EXPECT_EQ(filter(kEffectAutoColor, 48, grey.bitmap, grey.bitmap), kUnsupported) << "what can't be measured";
+    EXPECT_EQ(MdUtilFilter(manager, &picture.bitmap, kEffectNegative, nullptr, 0, &target.bitmap, 0), kBadArgument);
     EXPECT_EQ(firstPixel(target.bitmap), (Color{1, 1, 1}));
     EXPECT_EQ(words[0], 256);
 
-    EXPECT_EQ(filter(0x1800, 3, picture.bitmap, target.bitmap), kOk) << "any size";
+    EXPECT_EQ(filter(kEffectNegative, 3, picture.bitmap, target.bitmap), kOk) << "any size";
     EXPECT_EQ(firstPixel(target.bitmap), (Color{155, 155, 155}));
     // The highest light, 32, asks for 153.
-    EXPECT_EQ(filter(0x4700, 48, picture.bitmap, target.bitmap), kOk);
+    EXPECT_EQ(filter(kEffectAutoExposure, 48, picture.bitmap, target.bitmap), kOk);
     EXPECT_NE(words[0], 256) << "the record comes back as it was used";
     EXPECT_EQ(words[1], 0);
 }

@@ -2,6 +2,7 @@
 
 #include "imagelib/bitmap/corrections/corrections.h"
 #include "imagelib/bitmap/test_bitmap.h"
+#include "imagelib/effects/effect_ids.h"
 #include "testing/exact_bitmap.h"
 
 namespace {
@@ -51,12 +52,17 @@ TEST_F(CorrectionsTest, AnswerToEverything) {
         MBITMAP* const to = round % 41 ? &broken : nullptr;
 
         std::vector<Result> answers;
-        constexpr uint32_t kEffects[] = {0x1300, 0x1600, 0x1800, 0x1A00, 0x4500, 0x4600, 0x4700, 0x4B00, 0x5500};
-        constexpr uint32_t kSizes[] = {8, 48, 0, 4, 48, 48, 48, 12, 4};
-        for (size_t i = 0; i < std::size(kEffects); ++i) {
+        constexpr struct {
+            uint32_t id, recordSize;
+        } kEffects[] = {{kEffectBrightnessContrast, 8}, {kEffectStretchChannels, 48},
+                        {kEffectNegative, 0},           {kEffectSharpen, 4},
+                        {kEffectStretch, 48},           {kEffectAutoColor, 48},
+                        {kEffectAutoExposure, 48},      {kEffectWhiteBalance, 12},
+                        {kEffectAutoBrightness, 4}};
+        for (const auto& [id, recordSize] : kEffects) {
             int32_t words[12];
             for (int32_t& word : words) word = anyWord();
-            answers.push_back(MdUtilFilter(manager, from, kEffects[i], words, kSizes[i], to, anyWord()));
+            answers.push_back(MdUtilFilter(manager, from, id, words, recordSize, to, anyWord()));
         }
         const auto amount = [&] { return static_cast<uint32_t>(anyWord()); };
         answers.push_back(MdUtilsAutoBrightnessFix(manager, from, to, anyWord()));
