@@ -75,9 +75,8 @@ bool has24Or16Bits(uint32_t colorId) {
 
 // More contrast, more light, or neither.
 Result correctTones(ZMCMHandle manager, const MBITMAP& source, const MBITMAP& destination) {
-    const Tones tones = tonesOf(source);
-    if (tones.deviation < kFlat) {
-        mapLines(source, destination, tones.bright < kBrightEnough ? darkImageTable(tones.mean) : unchangedTable());
+    if (tonesOf(source).deviation < kFlat) {
+        DarkImage_AutoFix(source, destination);
         return kOk;
     }
     MIPChannelStretchParam record = {};

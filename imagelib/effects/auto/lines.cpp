@@ -153,17 +153,7 @@ Result MdBitmapBrightnessAnalysis(const MBITMAP* image, int32_t* brightness, int
 
 namespace effects {
 
-Tones tonesOf(const MBITMAP& image) {
-    const Bins luma = countLuma(image);
-    const auto pixels = static_cast<double>(std::max<int64_t>(countOf(luma), 1));
-    const double mean = static_cast<double>(sumOf(luma)) / pixels;
-    double squares = 0, bright = 0;
-    for (int i = 0; i < 256; ++i) {
-        squares += luma[i] * (i - mean) * (i - mean);
-        if (i >= 128) bright += luma[i];
-    }
-    return {mean, rootOf(static_cast<float>(squares / pixels)), 100 * bright / pixels};
-}
+namespace {
 
 void mapLines(const MBITMAP& source, const MBITMAP& destination, const Table& table) {
     const MIPLine line = {source.colorId, source.width};
@@ -178,14 +168,26 @@ Table unchangedTable() {
     return tableOf([](int32_t i) { return i; });
 }
 
-Table darkImageTable(double mean) {
-    const int32_t gain = toI32((mean * 0.005 + 1) * 1024);
-    return tableOf([&](int32_t i) { return (10240 + i * gain) >> 10; });
+}  // namespace
+
+Tones tonesOf(const MBITMAP& image) {
+    const Bins luma = countLuma(image);
+    const auto pixels = static_cast<double>(std::max<int64_t>(countOf(luma), 1));
+    const double mean = static_cast<double>(sumOf(luma)) / pixels;
+    double squares = 0, bright = 0;
+    for (int i = 0; i < 256; ++i) {
+        squares += luma[i] * (i - mean) * (i - mean);
+        if (i >= 128) bright += luma[i];
+    }
+    return {mean, rootOf(static_cast<float>(squares / pixels)), 100 * bright / pixels};
 }
 
 void DarkImage_AutoFix(const MBITMAP& source, const MBITMAP& destination) {
+    constexpr double kBrightEnough = 5;
     const Tones tones = tonesOf(source);
-    mapLines(source, destination, tones.bright >= kBrightEnough ? unchangedTable() : darkImageTable(tones.mean));
+    if (tones.bright >= kBrightEnough) return mapLines(source, destination, unchangedTable());
+    const int32_t gain = toI32((tones.mean * 0.005 + 1) * 1024);
+    mapLines(source, destination, tableOf([&](int32_t i) { return (10240 + i * gain) >> 10; }));
 }
 
 void autoContrast(const MBITMAP& source, const MBITMAP& destination, double clip) {

@@ -49,13 +49,9 @@ struct Tones {
 };
 Tones tonesOf(const MBITMAP& image);
 
-// --- Pictures of one colour id and size, which has 24 bits unless said otherwise. Only `sharpen` needs two.
+// --- Pictures of one colour id and size, of 24 bits unless said otherwise. Only `sharpen` needs two.
 
-void mapLines(const MBITMAP& source, const MBITMAP& destination, const Table& table);  // also 16-bit 5-6-5
-Table unchangedTable();
-// Pictures without lights get more of them.
-constexpr double kBrightEnough = 5;
-Table darkImageTable(double mean);
+// Pictures without lights get more of them. Also for 16-bit 5-6-5.
 void DarkImage_AutoFix(const MBITMAP& source, const MBITMAP& destination);
 // Stretches what lies between the darkest 0.1 and the brightest `clip` percent. Flat pictures stay.
 void autoContrast(const MBITMAP& source, const MBITMAP& destination, double clip);
