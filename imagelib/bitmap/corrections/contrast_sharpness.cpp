@@ -74,14 +74,13 @@ bool has24Or16Bits(uint32_t colorId) {
 }
 
 // More contrast, more light, or neither.
-Result correctTones(ZMCMHandle manager, const MBITMAP& source, const MBITMAP& destination) {
+Result correctTones(ZMCMHandle manager, const MBITMAP& source, MBITMAP& destination) {
     if (tonesOf(source).deviation < kFlat) {
         DarkImage_AutoFix(source, destination);
         return kOk;
     }
     MIPChannelStretchParam record = {};
-    ZEL_TRY(s_GetAutoParm(kEffectStretch, &source, &record, sizeof record, 0));
-    return runEffect(manager, {kEffectStretch, &record, sizeof record}, source, boundsOf(source), source, destination);
+    return MdUtilFilter(manager, &source, kEffectStretch, &record, sizeof record, &destination, 0);
 }
 
 }  // namespace

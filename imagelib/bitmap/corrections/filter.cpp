@@ -32,6 +32,27 @@ uint32_t measuredSize(uint32_t effectId) {
     }
 }
 
+// What the picture asks for, where the effect is an automatic one. Other records stay as they are.
+Result s_GetAutoParm(uint32_t effectId, const MBITMAP* source, void* record, uint32_t size, int32_t level) {
+    if (!source) return kBadArgument;
+    const uint32_t expected = measuredSize(effectId);
+    if (!expected) return kOk;
+    if (size != expected) return kBadArgument;
+    int32_t words[12] = {};
+    if (effectId == kEffectAutoColor) {
+        ZEL_TRY(MIP_GetAutoColorFormula(source, nullptr, words));
+    } else if (effectId == kEffectAutoBrightness) {
+        ZEL_TRY(MIP_GetAutoBrightnessPara(source, words));
+        words[0] = std::clamp(level, 1, 10) * words[0] / 10;
+    } else {
+        uint32_t bins[1024] = {};
+        ZEL_TRY(MIP_GetHistogram(source, effectId, bins));
+        ZEL_TRY(MIP_GetAutoProcessFormula(bins, effectId, words));
+    }
+    std::memcpy(record, words, size);
+    return kOk;
+}
+
 template <class Record>
 Result filter(ZMCMHandle manager, const MBITMAP* source, uint32_t effectId, Record record, MBITMAP* destination,
               int32_t level = 0) {
@@ -52,26 +73,6 @@ Result runEffect(ZMCMHandle manager, MIPEffect effect, const MBITMAP& frame, __t
     const Result result = MIPProcess(handle, &to, &from, &rect);
     MdIPWrapperDestroy(wrapper);
     return result;
-}
-
-Result s_GetAutoParm(uint32_t effectId, const MBITMAP* source, void* record, uint32_t size, int32_t level) {
-    if (!source) return kBadArgument;
-    const uint32_t expected = measuredSize(effectId);
-    if (!expected) return kOk;
-    if (size != expected) return kBadArgument;
-    int32_t words[12] = {};
-    if (effectId == kEffectAutoColor) {
-        ZEL_TRY(MIP_GetAutoColorFormula(source, nullptr, words));
-    } else if (effectId == kEffectAutoBrightness) {
-        ZEL_TRY(MIP_GetAutoBrightnessPara(source, words));
-        words[0] = std::clamp(level, 1, 10) * words[0] / 10;
-    } else {
-        uint32_t bins[1024] = {};
-        ZEL_TRY(MIP_GetHistogram(source, effectId, bins));
-        ZEL_TRY(MIP_GetAutoProcessFormula(bins, effectId, words));
-    }
-    std::memcpy(record, words, size);
-    return kOk;
 }
 
 Result MdUtilFilter(ZMCMHandle manager, const MBITMAP* source, uint32_t effectId, void* param, uint32_t paramSize,

@@ -19,9 +19,6 @@ inline bool hasPicture(const MBITMAP* bitmap) {
 Result runEffect(ZMCMHandle manager, MIPEffect effect, const MBITMAP& frame, __tag_rect rect, const MBITMAP& source,
                  const MBITMAP& destination);
 
-// What the picture asks for, where the effect is an automatic one. Other records stay as they are.
-Result s_GetAutoParm(uint32_t effectId, const MBITMAP* source, void* record, uint32_t size, int32_t level);
-
 // Corrections give bitmaps of the source's format. Others get that resampled.
 template <class Correct>
 Result correctInto(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, const Correct& correct) {
