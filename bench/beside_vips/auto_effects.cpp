@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "bench/beside_vips/effects.h"
-#include "imagelib/effects/auto/test_samples.h"
+#include "imagelib/effects/corrections/test_samples.h"
 
 int main(int, char** arguments) {
     if (!beginVips(arguments[0])) return 1;

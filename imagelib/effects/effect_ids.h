@@ -109,7 +109,7 @@ inline constexpr uint32_t kEffectMagnifier = 0x6500;
 inline constexpr uint32_t kEffectFourColorPoster = 0x6600;
 inline constexpr uint32_t kEffectBlockMosaic = 0x7B00;
 
-// --- Corrections. Their records come from the measurements of `auto/auto.h`
+// --- Corrections. Their records come from measurements: `auto/auto.h` and `corrections/noise_profile.h`
 inline constexpr uint32_t kEffectStretchChannels = 0x1600;  // each channel by itself
 inline constexpr uint32_t kEffectStretch = 0x4500;
 inline constexpr uint32_t kEffectAutoColor = 0x4600;

@@ -2,9 +2,9 @@
 #include <new>
 
 #include "imagelib/effects/arm/arm.h"
-#include "imagelib/effects/auto/effects.h"
 #include "imagelib/effects/colour/colour.h"
 #include "imagelib/effects/context.h"
+#include "imagelib/effects/corrections/corrections.h"
 #include "imagelib/effects/geometry/geometry.h"
 #include "imagelib/effects/merge.h"
 #include "imagelib/effects/neighbour/neighbour.h"

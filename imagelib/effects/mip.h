@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imagelib/effects/auto/records.h"
 #include "imagelib/effects/colour/records.h"
+#include "imagelib/effects/corrections/records.h"
 #include "imagelib/effects/effect_ids.h"
 #include "imagelib/effects/geometry/records.h"
 #include "imagelib/effects/neighbour/records.h"

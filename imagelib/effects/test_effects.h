@@ -3,9 +3,9 @@
 #include <random>
 #include <span>
 
-#include "imagelib/effects/auto/test_samples.h"
 #include "imagelib/effects/colour/test_samples.h"
 #include "imagelib/effects/context.h"
+#include "imagelib/effects/corrections/test_samples.h"
 #include "imagelib/effects/geometry/test_samples.h"
 #include "imagelib/effects/neighbour/test_samples.h"
 #include "imagelib/effects/styles/test_samples.h"
@@ -17,7 +17,7 @@ inline std::vector<SampleRecord> sampleRecords(effects::Size picture = {61, 47})
         sample(kEffectMergePicture, MIPMergeParam{60, {}}),
         sample(kEffectMergeColor, MIPMergeParam{60, {200, 10, 77, 0}}),
     };
-    for (const auto& some : {colourSamples(picture), styleSamples(picture), autoSamples(picture),
+    for (const auto& some : {colourSamples(picture), styleSamples(picture), correctionSamples(picture),
                              neighbourSamples(picture), geometrySamples(picture)})
         all.insert(all.end(), some.begin(), some.end());
     return all;

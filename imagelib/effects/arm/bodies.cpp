@@ -1,9 +1,9 @@
 #include "imagelib/effects/arm/bodies.h"
 
-#include "imagelib/effects/auto/states.h"
 #include "imagelib/effects/colour/dither_tables.h"
 #include "imagelib/effects/colour/monochrome_tables.h"
 #include "imagelib/effects/colour/states.h"
+#include "imagelib/effects/corrections/states.h"
 #include "imagelib/effects/geometry/states.h"
 #include "imagelib/effects/merge.h"
 #include "imagelib/effects/neighbour/states.h"

@@ -1,6 +1,6 @@
 #include "imagelib/effects/arm/bodies.h"
 #include "imagelib/effects/arm/colours.h"
-#include "imagelib/effects/auto/states.h"
+#include "imagelib/effects/corrections/states.h"
 
 namespace effects::arm {
 

@@ -3,7 +3,7 @@
 #include <fstream>
 
 #include "imagelib/effects/auto/auto.h"
-#include "imagelib/effects/mip.h"
+#include "imagelib/effects/corrections/noise_profile.h"
 #include "imagelib/pixels/color_id.h"
 #include "testing/padded_bitmap.h"
 

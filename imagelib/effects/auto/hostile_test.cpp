@@ -6,6 +6,7 @@
 
 #include "imagelib/effects/auto/auto.h"
 #include "imagelib/effects/auto/lines.h"
+#include "imagelib/effects/corrections/noise_profile.h"
 #include "testing/exact_bitmap.h"
 
 namespace {

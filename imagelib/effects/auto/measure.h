@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "imagelib/effects/auto/corrections.h"
+#include "imagelib/effects/auto/corrected_photo.h"
 #include "imagelib/effects/colour/luma.h"
 
 // What the measurements share: the pixels of a bitmap one by one, and what a histogram tells.

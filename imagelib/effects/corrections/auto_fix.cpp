@@ -3,10 +3,10 @@
 
 #include "imagelib/effects/auto/brightness.h"
 #include "imagelib/effects/auto/colour_balance.h"
-#include "imagelib/effects/auto/corrections.h"
-#include "imagelib/effects/auto/effects.h"
+#include "imagelib/effects/auto/corrected_photo.h"
 #include "imagelib/effects/auto/measure.h"
 #include "imagelib/effects/auto/saturation.h"
+#include "imagelib/effects/corrections/corrections.h"
 #include "imagelib/effects/neighbour/unsharp_mask.h"
 
 namespace effects {

@@ -32,7 +32,7 @@ inline MIPAutoFixResult sampleFix(int32_t sharpness) {
     return fix;
 }
 
-inline std::vector<SampleRecord> autoSamples(effects::Size) {
+inline std::vector<SampleRecord> correctionSamples(effects::Size) {
     return {
         sample(kEffectStretchChannels,
                MIPChannelStretchParam{{{344, 0, 0, -3435}, {0, 256, 0, 0}, {0, 0, 653, -13055}}}),

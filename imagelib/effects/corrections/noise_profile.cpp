@@ -1,10 +1,11 @@
+#include "imagelib/effects/corrections/noise_profile.h"
+
 #include <cmath>
 #include <cstdlib>
 
-#include "imagelib/effects/auto/auto.h"
-#include "imagelib/effects/auto/denoise.h"
 #include "imagelib/effects/auto/measure.h"
 #include "imagelib/effects/context.h"
+#include "imagelib/effects/corrections/denoise.h"
 
 using namespace effects;
 

@@ -1,4 +1,4 @@
-#include "imagelib/effects/auto/corrections.h"
+#include "imagelib/effects/auto/corrected_photo.h"
 
 #include "imagelib/effects/auto/colour_balance.h"
 #include "imagelib/effects/auto/saturation.h"

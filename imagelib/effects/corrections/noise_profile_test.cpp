@@ -1,9 +1,10 @@
+#include "imagelib/effects/corrections/noise_profile.h"
+
 #include <gtest/gtest.h>
 
-#include "imagelib/effects/auto/auto.h"
-#include "imagelib/effects/auto/denoise.h"
 #include "imagelib/effects/auto/test_flat_picture.h"
 #include "imagelib/effects/context.h"
+#include "imagelib/effects/corrections/denoise.h"
 #include "testing/picture.h"
 
 using namespace effects;

@@ -1,10 +1,10 @@
-#include "imagelib/effects/auto/denoise.h"
+#include "imagelib/effects/corrections/denoise.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 
-#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/corrections/noise_profile.h"
 #include "imagelib/effects/test_effects.h"
 #include "imagelib/effects/yuv_colors.h"
 

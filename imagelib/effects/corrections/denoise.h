@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/effects/auto/records.h"
+#include "imagelib/effects/corrections/records.h"
 #include "imagelib/effects/effect.h"
 
 namespace effects {

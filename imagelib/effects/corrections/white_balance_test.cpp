@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "imagelib/effects/auto/auto.h"
-#include "imagelib/effects/auto/states.h"
 #include "imagelib/effects/auto/test_flat_picture.h"
 #include "imagelib/effects/colour/test_pixel.h"
+#include "imagelib/effects/corrections/states.h"
 
 using namespace effects;
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// What callers say about each automatic correction. The analyses in `auto.h` make these records.
+// What callers say about each automatic correction. The analyses in `auto/auto.h` make these records.
 
 // --- Histograms
 

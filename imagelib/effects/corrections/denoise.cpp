@@ -1,9 +1,9 @@
-#include "imagelib/effects/auto/denoise.h"
+#include "imagelib/effects/corrections/denoise.h"
 
 #include <cmath>
 
-#include "imagelib/effects/auto/effects.h"
 #include "imagelib/effects/auto/measure.h"
+#include "imagelib/effects/corrections/corrections.h"
 
 namespace effects {
 

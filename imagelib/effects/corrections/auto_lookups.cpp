@@ -1,6 +1,6 @@
 #include "imagelib/effects/auto/brightness.h"
-#include "imagelib/effects/auto/effects.h"
 #include "imagelib/effects/auto/light.h"
+#include "imagelib/effects/corrections/corrections.h"
 #include "imagelib/effects/pixel_drivers.h"
 
 namespace effects {

@@ -1,6 +1,6 @@
-#include "imagelib/effects/auto/effects.h"
 #include "imagelib/effects/auto/light.h"
-#include "imagelib/effects/auto/states.h"
+#include "imagelib/effects/corrections/corrections.h"
+#include "imagelib/effects/corrections/states.h"
 #include "imagelib/effects/pixel_rows.h"
 #include "imagelib/pixels/wide_registers.h"
 
