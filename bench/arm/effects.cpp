@@ -11,7 +11,7 @@
 
 #include "bench/arm/counters.h"
 #include "bench/measure.h"
-#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
 #include "imagelib/effects/test_effects.h"
 
 namespace effects {

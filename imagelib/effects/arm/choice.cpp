@@ -2,7 +2,7 @@
 #include <atomic>
 
 #include "imagelib/effects/arm/arm.h"
-#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
 
 namespace effects::arm {
 

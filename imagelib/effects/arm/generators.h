@@ -1,6 +1,6 @@
 #pragma once
 
-#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
 
 namespace effects::arm {
 

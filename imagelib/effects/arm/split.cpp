@@ -2,7 +2,7 @@
 
 #include "imagelib/components/block.h"
 #include "imagelib/effects/arm/arm.h"
-#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
 #include "imagelib/effects/bands.h"
 #include "platform/rect.h"
 

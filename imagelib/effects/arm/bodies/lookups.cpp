@@ -1,4 +1,4 @@
-#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
 
 namespace effects::arm {
 

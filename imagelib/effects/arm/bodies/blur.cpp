@@ -1,6 +1,6 @@
-#include "imagelib/effects/arm/bodies.h"
-#include "imagelib/effects/arm/distance.h"
-#include "imagelib/effects/arm/window_sums.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
+#include "imagelib/effects/arm/bodies/distance.h"
+#include "imagelib/effects/arm/bodies/window_sums.h"
 #include "imagelib/effects/neighbour/states.h"
 
 namespace effects::arm {

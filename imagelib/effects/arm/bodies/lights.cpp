@@ -1,6 +1,6 @@
-#include "imagelib/effects/arm/bodies.h"
-#include "imagelib/effects/arm/colours.h"
-#include "imagelib/effects/arm/distance.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
+#include "imagelib/effects/arm/bodies/colours.h"
+#include "imagelib/effects/arm/bodies/distance.h"
 #include "imagelib/effects/colour/states.h"
 
 namespace effects::arm {

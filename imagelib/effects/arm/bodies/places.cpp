@@ -1,4 +1,4 @@
-#include "imagelib/effects/arm/places.h"
+#include "imagelib/effects/arm/bodies/places.h"
 
 namespace effects::arm {
 

@@ -1,5 +1,5 @@
-#include "imagelib/effects/arm/bodies.h"
-#include "imagelib/effects/arm/colours.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
+#include "imagelib/effects/arm/bodies/colours.h"
 #include "imagelib/effects/corrections/states.h"
 
 namespace effects::arm {

@@ -1,5 +1,5 @@
-#include "imagelib/effects/arm/bodies.h"
-#include "imagelib/effects/arm/places.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
+#include "imagelib/effects/arm/bodies/places.h"
 #include "imagelib/effects/geometry/states.h"
 
 namespace effects::arm {

@@ -1,4 +1,4 @@
-#include "imagelib/effects/arm/window_sums.h"
+#include "imagelib/effects/arm/bodies/window_sums.h"
 
 namespace effects::arm {
 

@@ -1,4 +1,4 @@
-#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
 #include "imagelib/effects/colour/states.h"
 #include "imagelib/effects/pixel_rows.h"
 #include "platform/rect.h"

@@ -6,7 +6,7 @@
 #include <map>
 
 #include "imagelib/effects/arm/arm.h"
-#include "imagelib/effects/arm/test_picture.h"
+#include "imagelib/effects/arm/bodies/test_picture.h"
 #include "imagelib/effects/test_effects.h"
 
 namespace effects::arm {

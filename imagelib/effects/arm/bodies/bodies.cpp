@@ -1,4 +1,4 @@
-#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
 
 #include "imagelib/effects/colour/dither_tables.h"
 #include "imagelib/effects/colour/monochrome_tables.h"

@@ -1,6 +1,6 @@
 #include "imagelib/effects/merge.h"
 
-#include "imagelib/effects/arm/bodies.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
 
 namespace effects::arm {
 

@@ -1,7 +1,7 @@
 #include <bit>
 
-#include "imagelib/effects/arm/bodies.h"
-#include "imagelib/effects/arm/places.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
+#include "imagelib/effects/arm/bodies/places.h"
 #include "imagelib/effects/geometry/states.h"
 #include "imagelib/effects/pixel_rows.h"
 

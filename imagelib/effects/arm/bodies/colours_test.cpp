@@ -1,4 +1,4 @@
-#include "imagelib/effects/arm/colours.h"
+#include "imagelib/effects/arm/bodies/colours.h"
 
 #include <gtest/gtest.h>
 

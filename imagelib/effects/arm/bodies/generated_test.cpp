@@ -4,8 +4,8 @@
 #include <set>
 
 #include "imagelib/effects/arm/arm.h"
-#include "imagelib/effects/arm/bodies.h"
-#include "imagelib/effects/arm/test_picture.h"
+#include "imagelib/effects/arm/bodies/bodies.h"
+#include "imagelib/effects/arm/bodies/test_picture.h"
 #include "imagelib/effects/test_effects.h"
 
 // Every body in the list, on every layout that it takes: generated code writes the bytes of the fixed code.
