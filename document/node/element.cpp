@@ -149,7 +149,9 @@ void CPEElement::clearCurrentPath() {
     m_current = kNoIndex;
 }
 
+// Below it, a selection may be left from before its parent's children changed their order.
 void CPEElement::SetCurObjSelf() {
+    clearCurrentPath();
     for (CPEElement* element = this; element; element = element->GetParentFRoot())
         if (CPEElement* parent = element->m_parent) parent->m_current = parent->FindElement(element);
 }

@@ -167,6 +167,13 @@ TEST_F(Tree, AnObjectThatOutlivesItsPageBringsNoSelectionAlong) {
     EXPECT_EQ(current(), "G");
 }
 
+TEST_F(Tree, ASelectedObjectIsSelectedItselfWhateverWasSelectedBelow) {
+    page->SetCurObject(the("g"));
+    page->ChangeSubObjectZOrder(3, 0);
+    page->SetCurObject(the("G"));
+    EXPECT_EQ(current(), "G");
+}
+
 TEST_F(Tree, AFingerFindsTheForemostAndDeepestObject) {
     struct Case {
         tagPOINT point;
