@@ -43,7 +43,9 @@ void CPETextLayer::ParsePrepareFont() {
 void CPETextLayer::prepareFontForSaving() {
     CPEFontList* fonts = GetFontList();
     if (!fonts) return;
-    if (!fonts->GetFont(m_values.fontId)) m_values.fontId = fonts->SetNewFont(&m_font, m_values.fontId);
+    const tagPEFont* listed = fonts->GetFont(m_values.fontId);
+    // That a text names no face cannot be stored as a difference.
+    if (!listed || (!*m_font.face && *listed->face)) m_values.fontId = fonts->SetNewFont(&m_font, m_values.fontId);
     m_values.overrides = differences(m_font, *fonts->GetFont(m_values.fontId));
 }
 

@@ -147,6 +147,15 @@ TEST_F(Text, KeepsItsFontInAnotherProject) {
     EXPECT_EQ(toUtf8(fontOf(text(kTitle)).face), "DejaVu Sans");
 }
 
+TEST_F(Text, TakesNoFaceFromAnotherTextThatNamesTheSameLostFont) {
+    loadPage("objt{ subs{ txti{ font{#5} } } } objt{ subs{ txti{ font{#5} } } }");
+    const tagPEFont font{.height = 50, .face = u"DejaVu Serif"};
+    ASSERT_TRUE(text(0)->SetFont(&font));
+    saveAndReopen();
+    EXPECT_EQ(toUtf8(fontOf(text(0)).face), "DejaVu Serif");
+    EXPECT_EQ(toUtf8(fontOf(text(1)).face), "");
+}
+
 TEST_F(Text, FollowsTheProjectsFontWhereItHasNoneOfItsOwn) {
     loadPage(R"(objt{ subs{ txti{ text{@t("Hello")} font{@f("DejaVu Sans", 50)} hght{@i(70)} } } })");
     const auto project = adopt(loadProject(adopt(new CPEContext), path("book.zui").c_str()));
