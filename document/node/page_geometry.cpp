@@ -40,8 +40,13 @@ bool CPEPage::SetDesignSize(const __tag_size* size) {
 
 bool CPEPage::GetPaperInfo(tagPaperInfo_v2* paper) const {
     if (!paper || paper->size <= sizeof paper->size) return false;
-    const tagPaperInfo_v2 whole{.width = m_paper.cx, .height = m_paper.cy, .layout = m_layout, .bleed = m_bleed};
-    std::memcpy(static_cast<void*>(paper), &whole, std::min(paper->size, whole.size));
+    // A short record stays one: its owner may ask again with it.
+    const tagPaperInfo_v2 answer{.size = std::min<uint32_t>(paper->size, sizeof answer),
+                                 .width = m_paper.cx,
+                                 .height = m_paper.cy,
+                                 .layout = m_layout,
+                                 .bleed = m_bleed};
+    std::memcpy(static_cast<void*>(paper), &answer, answer.size);
     return true;
 }
 

@@ -282,7 +282,8 @@ TEST_F(Tree, ThePaperRecordIsClampedAndItsSizeWordObeyed) {
                           .bleed{9, 9, 9, 9}};
     ASSERT_TRUE(page->SetPaperInfo(&given));
     tagPaperInfo_v2 whole;
-    ASSERT_TRUE(page->GetPaperInfo(&whole) && page->GetPaperInfo(&given));
+    ASSERT_TRUE(page->GetPaperInfo(&whole));
+    for (int time = 0; time < 2; ++time) ASSERT_TRUE(page->GetPaperInfo(&given));
     EXPECT_EQ(whole.layout, (__tag_rect{0, 100, 800, 500}));
     EXPECT_EQ(whole.bleed, __tag_rect{});
     EXPECT_EQ(given.bleed, (__tag_rect{9, 9, 9, 9}));
