@@ -128,9 +128,7 @@ final class Photos {
         if (file.toString().length() > LONGEST_PATH) return "has too long a path: move it to a shorter one";
         if (!Files.exists(file)) return "is missing";
         if (!isPicture(file)) return "is no picture: look whether it opens elsewhere";
-        int[] across = samplesAcross(file);
-        if (across.length == 4) return "is a CMYK photo: save it as RGB";
-        if (across.length == 3 && across[0] >= 4 * across[1]) return "has too few colours (4:1:1): save it anew";
+        if (inksOf(file) == 4) return "is a CMYK photo: save it as RGB";
         return loads(file) ? null : "cannot be read: save it anew as JPEG";
     }
 
@@ -151,31 +149,21 @@ final class Photos {
         return loaded;
     }
 
-    /** For each colour of a JPEG file how finely it is stored, as the frame header has it. Nothing for other files. */
-    private static int[] samplesAcross(Path file) throws IOException {
+    /** How many colours a JPEG file stores for each pixel, as the frame header has it. 0 for other files. */
+    private static int inksOf(Path file) throws IOException {
         try (DataInputStream input = new DataInputStream(new BufferedInputStream(Files.newInputStream(file)))) {
-            if (input.readUnsignedShort() != 0xFFD8) return new int[0];
+            if (input.readUnsignedShort() != 0xFFD8) return 0;
             while (true) {
                 int marker = input.readUnsignedByte();
                 while (marker == 0xFF) marker = input.readUnsignedByte();
                 if (marker == 0) continue;
                 int length = input.readUnsignedShort() - 2;
                 boolean frame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
-                if (!frame) {
-                    input.skipNBytes(length);
-                    continue;
-                }
-                input.skipNBytes(5);
-                int[] across = new int[input.readUnsignedByte()];
-                for (int i = 0; i < across.length; ++i) {
-                    input.readUnsignedByte();
-                    across[i] = input.readUnsignedByte() >> 4;
-                    input.readUnsignedByte();
-                }
-                return across;
+                input.skipNBytes(frame ? 5 : length);
+                if (frame) return input.readUnsignedByte();
             }
         } catch (EOFException cut) {
-            return new int[0];
+            return 0;
         }
     }
 

@@ -30,16 +30,14 @@ TEST_F(SampleErrors, NameThePhotosThatAreNotInTheBook) {
     writeFile(photos + "/empty.jpg", "");
     writeFile(photos + "/letter.jpg", "Dear Sir or Madam");
     writeFile(photos + "/cmyk.jpg", writeWithLibjpeg(smoothPicture(64, 64, 4), 90));
-    writeFile(photos + "/411.jpg", readFile(ZEL_FIXTURES "/411.jpg"));
     writeFile(photos + "/cut.jpg", readFile(ZEL_FIXTURES "/cut_60.jpg"));
     writeFile(tooLong, readFile(photos + "/0.jpg"));
     writeFile(photos + "/phone.heic", "");
     writeFile(photos + "/phone.MP4", "");
     const SampleRun run = runSample("PRINTED", "", photos, out);
     EXPECT_EQ(run.exit, 3);
-    for (const char* words :
-         {"empty.jpg is no picture", "letter.jpg is no picture", "cmyk.jpg is a CMYK photo",
-          "411.jpg has too few colours", "nn.jpg has too long a path", "1 photo of a kind", "1 video"})
+    for (const char* words : {"empty.jpg is no picture", "letter.jpg is no picture", "cmyk.jpg is a CMYK photo",
+                              "nn.jpg has too long a path", "1 photo of a kind", "1 video"})
         EXPECT_NE(run.said.find(words), run.said.npos) << words << " in\n" << run.said;
     EXPECT_EQ(run.said.find("cut.jpg"), run.said.npos) << run.said;
     EXPECT_TRUE(fs::exists(out + "/overview.jpg"));

@@ -28,9 +28,12 @@ Picture firstChannel(const Picture& picture) {
 }
 
 TEST(Photos, OneAtItsOwnSizeIsTheDecodedFile) {
-    const Picture expected = readFixturePictures("444.ppm")[0];
-    const __tag_rect place = {7, 5, 7 + expected.width, 5 + expected.height};
-    EXPECT_TRUE(areClose({expected}, {drawPhoto(fixturePath("444.jpg"), over(place), place)}, {.largest = 3}));
+    // The image editor cannot read the last two.
+    for (const std::string name : {"444", "411", "sampling_24"}) {
+        const Picture expected = readFixturePictures(name + ".ppm")[0];
+        const __tag_rect place = {7, 5, 7 + expected.width, 5 + expected.height};
+        EXPECT_TRUE(areClose({expected}, {drawPhoto(fixturePath(name + ".jpg"), over(place), place)}, {.largest = 3}));
+    }
 }
 
 TEST(Photos, KeepTheirContrastAndTheirPlace) {

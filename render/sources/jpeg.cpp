@@ -108,7 +108,10 @@ private:
 
 Result openJpegDecoder(const DecoderSource& source, std::unique_ptr<CManagedDecoder>& decoder) {
     auto jpeg = std::make_unique<CManagedJpegDecoder>();
-    ZEL_TRY(jpeg->Init(source));
+    const Result result = jpeg->Init(source);
+    // Where four pixels in a row share their colour, the editor gives up. A photo must not stay blank for that.
+    if (result == kUnsupported) return openRasterDecoder(source, decoder);
+    ZEL_TRY(result);
     decoder = std::move(jpeg);
     return kOk;
 }

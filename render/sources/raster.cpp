@@ -5,8 +5,8 @@
 #include "render/sources/codec_handle.h"
 #include "render/sources/decoder.h"
 
-// PNG, GIF and BMP are decoded whole, and halved as reads ask for it. What is larger than the reads goes afterwards:
-// the decorations of a few pages would fill a phone.
+// PNG, GIF and BMP are decoded whole, and halved as reads ask for it; so are the JPEG photos that the image editor
+// cannot read. What is larger than the reads goes afterwards: the decorations of a few pages would fill a phone.
 
 namespace DozezUveraEngine {
 namespace {
@@ -67,7 +67,8 @@ Result decodeInAnyOrder(const CodecHandle& codec, const Patch& picture) {
 }
 
 Result decodeWhole(const DecoderSource& source, OwnedPatch& picture) {
-    if (source.format != kFormatPng && source.format != kFormatGif && source.format != kFormatBmp) return kUnsupported;
+    constexpr uint32_t kReadable = kFormatPng | kFormatGif | kFormatBmp | kFormatJpeg;
+    if (!(source.format & kReadable)) return kUnsupported;
     CodecHandle codec;
     Lines lines;
     ZEL_TRY(codec.open(source.context.components(), source.stream, source.format));
