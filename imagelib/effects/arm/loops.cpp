@@ -35,7 +35,7 @@ void Loop::endRow(uint32_t nextRow) {
 }
 
 void Loop::addHighProduct(Register to, Register a, Register b, Register plus) {
-    if (m_multipliesHalves) {
+    if (stage.routines.multipliesHalves) {
         code.smlawb(to, a, b, plus);
         return;
     }
@@ -44,7 +44,7 @@ void Loop::addHighProduct(Register to, Register a, Register b, Register plus) {
 }
 
 void Loop::addProduct(Register to, Register a, Register b, Register plus) {
-    m_multipliesHalves ? code.smlabb(to, a, b, plus) : code.mla(to, a, b, plus);
+    stage.routines.multipliesHalves ? code.smlabb(to, a, b, plus) : code.mla(to, a, b, plus);
 }
 
 void Loop::loadRow(Register to, int32_t below) {

@@ -24,12 +24,8 @@ inline constexpr int kSumsTable = 3;
 // Writes the loop of one plane, row by row and pixel by pixel.
 class Loop {
 public:
-    Loop(const Stage& stage, int plane, bool inBlocks, bool multipliesHalves, Assembler& code)
-        : stage(stage),
-          code(code),
-          pixels(stage.layout, plane, inBlocks, code),
-          plane(plane),
-          m_multipliesHalves(multipliesHalves) {}
+    Loop(const Stage& stage, int plane, bool inBlocks, Assembler& code)
+        : stage(stage), code(code), pixels(stage.layout, plane, inBlocks, code), plane(plane) {}
 
     const Stage& stage;
     Assembler& code;
@@ -67,8 +63,6 @@ public:
 private:
     uint32_t beginRow();
     void endRow(uint32_t nextRow);
-
-    const bool m_multipliesHalves;
 };
 
 }  // namespace effects::arm

@@ -32,10 +32,11 @@ public:
 };
 
 struct Routines {
-    const Body* body = nullptr;    // null: the stage runs on the fixed code
-    int32_t above = 0, below = 0;  // rows that the body reads around those that it writes
-    Routine pixels;                // one pixel at a time, wherever it lies
-    Routine blocks;                // four pixels at a time, from aligned places on; not all bodies have it
+    const Body* body = nullptr;     // null: the stage runs on the fixed code
+    int32_t above = 0, below = 0;   // rows that the body reads around those that it writes
+    bool multipliesHalves = false;  // by the processor's instructions for 16 bits
+    Routine pixels;                 // one pixel at a time, wherever it lies
+    Routine blocks;                 // four pixels at a time, from aligned places on; not all bodies have it
 
     void release() {
         body = nullptr;

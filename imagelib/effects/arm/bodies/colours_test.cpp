@@ -58,7 +58,8 @@ TEST(Colours, AreWeighedAsInTheFixedCode) {
             stage.image = {kWidth, static_cast<int32_t>(height)};
             ASSERT_EQ(mbf_GetPixInfo(kColorRgb24, &stage.layout), kOk);
             stage.routines.body = &c.body;
-            ASSERT_EQ(MIP_Compile_1x(stage, multipliesHalves), kOk);
+            stage.routines.multipliesHalves = multipliesHalves;
+            ASSERT_EQ(MIP_Compile_1x(stage), kOk);
             Band band = {};
             band.area = {0, 0, kWidth, stage.image.height};
             band.from[0] = {reinterpret_cast<uintptr_t>(photo.data()), 3 * kWidth, 0, stage.image.height - 1};
