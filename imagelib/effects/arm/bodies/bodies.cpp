@@ -32,8 +32,11 @@ bool isFocalGray(const Stage& stage) {
     return isEffect<kEffectFocalGray>(stage) && stateOf<FocalGrayState>(stage).shift == 10;
 }
 
-// Chroma goes by rules of its own.
-bool isMirror(const Stage& stage) { return isEffect<kEffectMirror>(stage) && stage.layout.planeCount == 1; }
+// Of halved chroma, two samples change places where the width is one less than a multiple of 4. In place, a loop would
+// lose one of them.
+bool isMirror(const Stage& stage) {
+    return isEffect<kEffectMirror>(stage) && (cellOf(stage.layout, 2).across == 1 || stage.image.width % 4 != 3);
+}
 
 // Other layouts have another filter.
 bool isSharpen565(const Stage& stage) { return isEffect<kEffectSharpen>(stage) && is565(stage.layout); }
@@ -143,7 +146,12 @@ constexpr Body kBodies[] = {
      .numbersAt = reliefAt},
     {.name = "grid", .takes = isEffect<kEffectGrid>, .write = writeGrid, .numbersAt = cellAt},
 
-    {.name = "mirror", .takes = isMirror, .write = writeMirror, .blocks = Blocks::OfAll, .refuses = lacksMirrored},
+    {.name = "mirror",
+     .takes = isMirror,
+     .write = writeMirror,
+     .blocks = Blocks::OfAll,
+     .numbersAt = placeAt,
+     .refuses = lacksMirrored},
 
     {.name = "sharpen",
      .takes = isSharpen565,

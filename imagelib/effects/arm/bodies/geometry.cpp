@@ -14,23 +14,27 @@ bool lacksMirrored(const Stage& stage, const Rect& area) {
 
 // The right half becomes the left one's mirror image.
 void writeMirror(Loop& loop) {
-    constexpr Register kRow = r8, kColumn = r9, kMiddle = r10, kLast = r11, kSource = r12;
-    const int32_t width = loop.stage.image.width, bytes = loop.pixels.bytes();
+    constexpr Register kRow = r8, kX = r9, kMiddle = r10, kMirrored = r11, kSource = r12;
+    const int32_t width = loop.stage.image.width, bytes = loop.pixels.bytes(), across = loop.across();
+    const int shared = log2Of(across);
     Assembler& code = loop.code;
     loop.write(
         [&] {
-            loop.loadColumn(kColumn);
+            code.ldr(kX, lr, offsetof(Line, numbers.column));
             code.setConstant(lr, -bytes);
-            code.mla(kRow, lr, kColumn, kFrom);
+            code.mov(kSource, lsr(kX, shared));
+            code.mla(kRow, lr, kSource, kFrom);
             code.setConstant(kMiddle, width / 2);
-            code.setConstant(kLast, width - 1);
+            // Samples that stand for several pixels have always been taken from one pixel further right.
+            code.setConstant(kMirrored, across == 1 ? width - 1 : width);
         },
         [&] {
-            code.mov(kSource, kColumn);
-            code.cmp(kColumn, kMiddle);
-            code.when(Condition::GreaterEqual).sub(kSource, kLast, kColumn);
-            code.addConstant(kColumn, kColumn, 1);
+            code.mov(kSource, kX);
+            code.cmp(kX, kMiddle);
+            code.when(Condition::GreaterEqual).sub(kSource, kMirrored, kX);
+            code.addConstant(kX, kX, across);
             if (bytes == 3) code.add(kSource, kSource, lsl(kSource, 1));
+            if (across > 1) code.mov(kSource, lsr(kSource, shared));
             code.add(kFrom, kRow, lsl(kSource, bytes == 3 ? 0 : bytes / 2));
             loop.pixels.read();
             loop.pixels.write();
