@@ -25,10 +25,10 @@ void Loop::endRow(uint32_t nextRow) {
     code.ldr(lr, sp, offsetof(Frame, line));
     code.ldr(r4, sp, offsetof(Frame, lines));
     code.ldr(r5, sp, offsetof(Frame, y));
-    code.addConstant(lr, lr, kLineSize);
-    code.addConstant(r5, r5, cellOf(stage.layout, plane).down);
+    code.addConstant(lr, lr, rows * kLineSize);
+    code.addConstant(r5, r5, rows * cellOf(stage.layout, plane).down);
     code.str(r5, sp, offsetof(Frame, y));
-    code.addConstant(r4, r4, -1);
+    code.addConstant(r4, r4, -rows);
     code.str(r4, sp, offsetof(Frame, lines));
     code.cmp(r4, 0);
     code.when(Condition::NotEqual).branch(nextRow);

@@ -31,6 +31,7 @@ public:
     Assembler& code;
     Pixels pixels;
     const int plane;
+    int rows = 1;  // that one turn writes
 
     // Which of the stage's tables or values a component goes by: that of its channel, or of the plane.
     int channel(int component) const { return isRgb(stage.layout) ? component : plane; }

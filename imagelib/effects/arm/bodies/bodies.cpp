@@ -103,6 +103,7 @@ constexpr Body kBodies[] = {
     {.name = "old photo in planes",
      .takes = isEffect<kEffectOldPhoto>,
      .write = writeOldPhotoYuv,
+     .blocks = Blocks::OfPlanes,
      .tables = [](const Stage&) -> Tables { return {&kOldPhotoYuv}; },
      .isForAllPlanes = true},
     {.name = "fire light",
