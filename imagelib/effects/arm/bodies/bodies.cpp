@@ -171,10 +171,17 @@ constexpr Body kBodies[] = {
     {.name = "ink", .takes = isEffect<kEffectInk>, .write = writeInk, .readsAround = true, .keepsSums = true},
     {.name = "cartoon", .takes = isCartoon, .write = writeCartoon, .readsAround = true, .keepsSums = true},
 
-    {.name = "mosaic", .takes = isMosaic, .write = writeMosaic, .readsAround = true, .numbersAt = blockAt},
+    {.name = "mosaic",
+     .takes = isMosaic,
+     .write = writeMosaic,
+     .blocks = Blocks::OfPlanes,
+     .readsAround = true,
+     .keepsSums = true,
+     .numbersAt = blockAt},
     {.name = "straighten",
      .takes = isStraighten,
      .write = writeStraighten,
+     .blocks = Blocks::OfPlanes,
      .tables = [](const Stage& stage) -> Tables {
          const auto& state = stateOf<StraightenState>(stage);
          return {state.columns.get(), state.rows.get()};
@@ -184,6 +191,7 @@ constexpr Body kBodies[] = {
     {.name = "warping",
      .takes = isWarping,
      .write = writeWarping,
+     .blocks = Blocks::OfPlanes,
      .tables = [](const Stage& stage) -> Tables {
          const auto& state = stateOf<WarpingState>(stage);
          return {state.scale, state.columns.get(), state.rows.get()};

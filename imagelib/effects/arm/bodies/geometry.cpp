@@ -48,7 +48,8 @@ Numbers placeAt(const Stage&, const Rect&, int, int32_t x, int32_t y) {
 // --- Straighten: pixels come from a turned picture
 
 void writeStraighten(Loop& loop) {
-    constexpr Register kTerms = r8, kRowX = r9, kRowY = r10, kX = r11, kY = r12;
+    constexpr Register kTerms = r8, kRowX = r9, kX = r11, kY = r12;
+    constexpr int kRowY = Places::kOwn;  // a word on the stack
     using Term = StraightenState::Term;
     const bool isSmooth = stateOf<StraightenState>(loop.stage).record.smooth;
     Assembler& code = loop.code;
@@ -75,20 +76,22 @@ void writeStraighten(Loop& loop) {
             code.add(r5, r5, lsl(r4, 4));
             // Places in such pictures need the lower halves only.
             code.ldr(kRowX, r5, offsetof(Term, x));
-            code.ldr(kRowY, r5, offsetof(Term, y));
+            code.ldr(r5, r5, offsetof(Term, y));
+            code.str(r5, sp, ownWord(kRowY));
         },
         [&] {
             code.ldr(kX, kTerms, offsetof(Term, x));
             code.ldr(kY, kTerms, offsetof(Term, y));
+            code.ldr(r4, sp, ownWord(kRowY));
             code.addConstant(kTerms, kTerms, loop.across() * static_cast<int32_t>(sizeof(Term)));
             code.add(kX, kX, kRowX);
-            code.add(kY, kY, kRowY);
+            code.add(kY, kY, r4);
             if (!isSmooth) {
                 find(r6, 0, 0);
-                places.copy(r6, r7);
+                places.copy(r6, r3);
                 return;
             }
-            constexpr Register kUpperLeft = r0, kLowerLeft = r3, kUpperRight = r6, kLowerRight = r7;
+            constexpr Register kUpperLeft = r0, kLowerLeft = r3, kUpperRight = r6, kLowerRight = r10;
             find(kUpperLeft, 0, 0);
             find(kLowerLeft, 0, 1);
             find(kUpperRight, 1, 0);
@@ -109,7 +112,7 @@ void writeStraighten(Loop& loop) {
                 code.ldrb(lr, kLowerRight, i);
                 mix(r5, lr, kY);
                 mix(r4, r5, kX);
-                code.strb(r4, kTo, Then{1});
+                places.writeByte();
             }
         });
 }
@@ -147,14 +150,14 @@ void writeWarping(Loop& loop) {
             code.mla(r4, kScale, kAcross, r6);
             code.mov(r4, asr(r4, 15));
             code.setConstant(r6, 16384 * height - 8192);
-            code.mla(r7, kScale, kDown, r6);
+            code.mla(r3, kScale, kDown, r6);
             code.setConstant(r6, height - 1);
-            code.sub(r5, r6, asr(r7, 15));
+            code.sub(r5, r6, asr(r3, 15));
             code.addConstant(kAcross, kAcross, 2 * loop.across());
             places.limitColumn(r4, lr);
             places.limitRow(r5, lr);
             places.find(r6, r4, r5, lr);
-            places.copy(r6, r7);
+            places.copy(r6, r3);
         });
 }
 

@@ -24,12 +24,10 @@ Numbers blockAt(const Stage& stage, const Rect&, int plane, int32_t x, int32_t y
     return {static_cast<uint32_t>(top), static_cast<uint32_t>(x / size * size)};
 }
 
-// The mean colour of each block.
+// The mean colour of each block. Its first row works out all of them, and keeps one for each sample.
 void writeMosaic(Loop& loop) {
-    // Pixels are those before them again, or in all rows of a block but the first those above.
-    constexpr Register kSame = r8, kNextBlock = r9, kX = r10, kY = r11, kScratch = r12, kSample = lr;
-    constexpr int kRow = Places::kOwn, kLeft = kRow + 1, kColumn = kRow + 2, kEndX = kRow + 3, kEndY = kRow + 4,
-                  kAlpha = kRow + 5;  // words on the stack
+    constexpr Register kMeans = r8, kColumn = r9, kX = r10, kY = r11, kScratch = r12, kTarget = r3, kSample = lr;
+    constexpr int kRow = Places::kOwn, kLeft = kRow + 1, kEndX = kRow + 2, kEndY = kRow + 3;  // words on the stack
     const int32_t size = stateOf<MosaicState>(loop.stage).record.size, step = mosaicStep(loop.stage.layout, size),
                   across = loop.across();
     const auto samples = static_cast<uint32_t>((size / step) * (size / step));
@@ -73,54 +71,47 @@ void writeMosaic(Loop& loop) {
             code.mov(kComponent[k], lsr(kSample, shift - 32));
         }
     };
-    const auto findNextBlock = [&] {
-        code.ldr(kX, sp, ownWord(kColumn));
-        code.ldr(r7, sp, ownWord(kEndX));
-        code.str(r7, sp, ownWord(kLeft));
-        code.sub(r7, r7, kX);
-        code.addConstant(r7, r7, across - 1);
-        code.mov(r7, lsr(r7, log2Of(across)));
-        code.add(kX, kX, lsl(r7, log2Of(across)));
-        code.str(kX, sp, ownWord(kColumn));
-        code.setConstant(kScratch, pixels.bytes());
-        code.mla(kNextBlock, r7, kScratch, kTo);
-    };
 
     code.setConstant(r3, -1);
     code.str(r3, sp, ownWord(kRow));
     loop.write(
         [&] {
             places.beginRow();
+            code.ldr(r3, lr, offsetof(Line, numbers.row));
+            code.ldr(r4, sp, ownWord(kRow));
+            code.cmp(r3, r4);
+            const Assembler::Jump toSame = code.when(Condition::Equal).jump();
+            code.str(r3, sp, ownWord(kRow));
             code.ldr(r3, lr, offsetof(Line, numbers.column));
             code.str(r3, sp, ownWord(kLeft));
             // A sample goes by the last of its pixels. One that lost that pixel is alone in its row.
-            loop.loadColumn(r3);
-            code.orWith(r3, r3, static_cast<uint32_t>(across - 1));
-            code.str(r3, sp, ownWord(kColumn));
+            loop.loadColumn(kColumn);
+            code.orWith(kColumn, kColumn, static_cast<uint32_t>(across - 1));
+            code.mov(kTarget, kTo);
+            loop.loadTable(kMeans, kSumsTable);
 
-            code.ldr(r3, lr, offsetof(Line, numbers.row));
-            code.ldr(r4, sp, ownWord(kRow));
-            code.str(r3, sp, ownWord(kRow));
-            code.addConstant(kSame, kTo, -pixels.bytes());
-            code.mov(kNextBlock, kTo);
-            code.cmp(r3, r4);
-            code.when(Condition::Equal).mov(kNextBlock, 0);
-            code.when(Condition::Equal).ldr(kSame, lr, static_cast<int32_t>(offsetof(Line, to)) - kLineSize);
-        },
-        [&] {
-            pixels.read();
-            code.cmp(kTo, kNextBlock);
-            const Assembler::Jump toSame = code.when(Condition::NotEqual).jump();
-            code.str(kOther, sp, ownWord(kAlpha));
+            const uint32_t nextBlock = code.here();
             sumUp();
             divide();
-            findNextBlock();
-            code.addConstant(kSame, kSame, pixels.bytes());
-            code.ldr(kOther, sp, ownWord(kAlpha));
-            const Assembler::Jump toEnd = code.jump();
+            const uint32_t nextSample = code.here();
+            for (int k = 0; k < pixels.count(); ++k) code.strb(kComponent[k], kMeans, Then{1});
+            code.addConstant(kTarget, kTarget, pixels.bytes());
+            code.cmp(kTarget, kEnd);
+            const Assembler::Jump toEnd = code.when(Condition::Equal).jump();
+            code.addConstant(kColumn, kColumn, across);
+            code.ldr(kScratch, sp, ownWord(kEndX));
+            code.cmp(kColumn, kScratch);
+            code.when(Condition::Less).branch(nextSample);
+            code.str(kScratch, sp, ownWord(kLeft));
+            code.branch(nextBlock);
+
             code.land(toSame);
-            pixels.readAt(kSame, kComponent, kScratch);
             code.land(toEnd);
+            loop.loadTable(kMeans, kSumsTable);
+        },
+        [&] {
+            if (pixels.count() > 1) pixels.read();  // alpha stays
+            for (int k = 0; k < pixels.count(); ++k) code.ldrb(kComponent[k], kMeans, Then{1});
             pixels.write();
         });
 }

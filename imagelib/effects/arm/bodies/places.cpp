@@ -40,10 +40,17 @@ void Places::copy(Register from, Register scratch) {
         m_code.strh(scratch, kTo, Then{2});
     } else {
         for (int i = 0; i < m_cell.bytes; ++i) {
-            m_code.ldrb(scratch, from, i);
-            m_code.strb(scratch, kTo, Then{1});
+            m_code.ldrb(kComponent[0], from, i);
+            writeByte();
         }
     }
+}
+
+void Places::writeByte() {
+    if (m_loop.pixels.count() == 1)
+        m_loop.pixels.write();
+    else
+        m_code.strb(kComponent[0], kTo, Then{1});
 }
 
 void Places::limit(Register place, int32_t size, Register scratch) {

@@ -21,8 +21,10 @@ public:
     void limitRow(Register y, Register scratch) { limit(y, m_image.height, scratch); }
     // to = the address of the sample for the picture's pixel at x, y
     void find(Register to, Register x, Register y, Register scratch);
-    // The sample there becomes the next one, with its alpha.
+    // The sample there becomes the next one, with its alpha. Uses r4.
     void copy(Register from, Register scratch);
+    // r4 becomes the next byte of the sample, which may be all of it.
+    void writeByte();
 
     static constexpr int kOwn = 2;  // the first word on the stack that is the body's
 
