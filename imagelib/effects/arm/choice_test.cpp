@@ -36,15 +36,20 @@ TEST(Choice, GoesByTheFirstEffectAndTheColours) {
         {kColorYuvPlanar22, {kEffectMergePicture}, {true}},
         {kColorBgra32, {kEffectMergePicture}, {false}},
         {kColorNv21, {kEffectMergePicture}, {false}},
-        {kColorBgr24, {kEffectNegative, kEffectSepia, kEffectFold}, {true, false, true}},
+        {kColorBgr24, {kEffectNegative, kEffectSepia, kEffectBlur}, {true, false, true}},
         {kColorBgr24, {kEffectSepia, kEffectNegative}, {false, false}},
     };
     for (const auto& c : cases) {
         MIPHandle handle = nullptr;
         ASSERT_EQ(createList(c.color, c.effects, &handle), kOk);
+        const PaddedBitmap to(c.color, 16, 16), from(c.color, 16, 16);
+        const MIPPlanes made = planesAt(to, 0, 0), photo = planesAt(from, 0, 0);
+        EXPECT_EQ(MIPMerge(handle, &made, &photo, &photo, nullptr, nullptr), kOk);
         std::vector<bool> isGenerated;
-        for (uint32_t i = 0; i < handle->runCount; ++i)
-            isGenerated.push_back(handle->run(i).stage.routines.body != nullptr);
+        for (uint32_t i = 0; i < handle->runCount; ++i) {
+            const Routines& routines = handle->run(i).stage.routines;
+            isGenerated.push_back(routines.pixels.runs + routines.blocks.runs > 0);
+        }
         EXPECT_EQ(isGenerated, c.isGenerated) << std::hex << c.color << ", " << c.effects[0];
         MIPDestroy(handle);
     }
