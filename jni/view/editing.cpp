@@ -28,7 +28,7 @@ std::array<EditedSide, 2> sidesAt(const Book& book, int32_t position) {
 
 void CGLEngine::EntryEdit() {
     {
-        const CSimpleLock guard(&m_state->lock);
+        const std::lock_guard guard(m_state->lock);
         if (m_state->mode != kPageView) return;
         m_state->edit.enter();
     }
@@ -38,7 +38,7 @@ void CGLEngine::EntryEdit() {
 void CGLEngine::prepareObjects() {
     State& s = *m_state;
     const auto areMissing = [&s] {
-        const CSimpleLock guard(&s.lock);
+        const std::lock_guard guard(s.lock);
         return s.edit.needsObjects() && s.mode == kPageView && !s.isTurning();
     };
     if (!areMissing()) return;
@@ -49,21 +49,21 @@ void CGLEngine::prepareObjects() {
     std::array<EditedSide, 2> sides;
     int32_t position = 0;
     {
-        const CSimpleLock guard(&s.lock);
+        const std::lock_guard guard(s.lock);
         position = s.position;
         sides = sidesAt(s.book, position);
     }
     s.provider.deleteEditTexture();
     for (const EditedSide& each : sides)
         if (each.page >= 0) s.provider.PrepareEditPageData(each.page, each.side);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     if (s.position == position) s.edit.objectsAreThere();
 }
 
 void CGLEngine::EditInvalidatePage() {
     std::vector<int32_t> changed;
     {
-        const CSimpleLock guard(&m_state->lock);
+        const std::lock_guard guard(m_state->lock);
         changed = m_state->edit.takeChanged();
         m_state->awaitsPages = m_state->edit.isAwaiting();
     }
@@ -75,13 +75,13 @@ void CGLEngine::ExitEdit() {
     if (GetViewMode() != kPageView) return;
     EditInvalidatePage();
     EventsToSend events(m_state->listener);
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     m_state->edit.leave();
     events.add(kEventRedraw);
 }
 
 bool CGLEngine::IsEditState() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     return m_state->edit.isOn() && m_state->mode == kPageView;
 }
 
@@ -104,7 +104,7 @@ void CGLEngine::drawEditedPages() {
 // False beside the pages, and while they cannot be changed.
 bool CGLEngine::touch(float x, float y, Touch& touched) {
     State& s = *m_state;
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     if (!s.edit.isOn() || s.edit.needsObjects() || s.mode != kPageView || s.isTurning()) return false;
     const Spread spread = spreadAt(s.book, s.position);
     for (const auto& [place, half] : {std::pair(spread.left, kLeftHalf), {spread.right, kRightHalf}}) {
@@ -120,7 +120,7 @@ bool CGLEngine::touch(float x, float y, Touch& touched) {
 
 void CGLEngine::markChanged(int32_t page) {
     EventsToSend events(m_state->listener);
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     if (page >= 0) m_state->edit.change(m_state->book, page);
     events.add(kEventRedraw);
 }

@@ -5,11 +5,13 @@
 #include <algorithm>
 #include <atomic>
 #include <memory>
+#include <mutex>
 #include <utility>
 
 #include "jni/events.h"
 #include "jni/provider/provider.h"
 #include "jni/view/edit.h"
+#include "jni/view/fair_lock.h"
 #include "jni/view/grid.h"
 #include "jni/view/turn.h"
 #include "jni/view/view.h"
@@ -61,7 +63,7 @@ struct CGLEngine::State final : IPageTextures {
     void updateLayout() { layout = BookLayout(surface, workspace, coverDistX, coverDistY); }
 
     const AlbumListenerPtr listener;
-    CSimpleMutex lock;
+    FairLock lock;
 
     Book book;
     int32_t position = 0;

@@ -25,14 +25,14 @@ CGLEngine::~CGLEngine() {
 // --- With the GL context
 
 void CGLEngine::Setup() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     m_state->painter.Setup();
     m_state->contextIsNew = true;
 }
 
 void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     State& s = *m_state;
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     s.painter.setViewport(width, height);
     s.surface = {static_cast<float>(width), static_cast<float>(height)};
     if (isValid(&s.workspace)) {
@@ -60,7 +60,7 @@ void CGLEngine::DrawFrame() {
 
 Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     State& s = *m_state;
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     if (!s.painter.isSetUp()) return Grid::kNothing;
     if (s.exitRequested) {
         drawPages(events);
@@ -151,13 +151,13 @@ void CGLEngine::movePage() {
     const ProjectGuard project;
     int32_t from = 0, to = 0;
     {
-        const CSimpleLock guard(&s.lock);
+        const std::lock_guard guard(s.lock);
         if (s.grid.activity() != Grid::kReordering) return;
         from = s.grid.pressed();
         to = s.grid.moveTarget();
     }
     const bool done = s.provider.ChangeOrder(from, to);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     s.grid.moved(done);
     if (done) events.add(kEventPagesChanged);
 }
@@ -183,7 +183,7 @@ void CGLEngine::DataLoaded(int32_t code, int32_t argument, const char16_t* text)
     // pause, and the next page is not drawn before this returns.
     const bool isPreparing = s.provider.IsPrepareCache();
     if (!isPreparing && !s.awaitsPages) return events.add(kEventRedraw);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     s.edit.arrived(code);
     s.awaitsPages = s.edit.isAwaiting();
     if (!isPreparing) return events.add(kEventRedraw);
@@ -201,7 +201,7 @@ void CGLEngine::DataLoaded(int32_t code, int32_t argument, const char16_t* text)
 
 void CGLEngine::CloseBook() {
     State& s = *m_state;
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     s.provider.CloseBook();
     s.book = {};
     s.position = 0;
@@ -215,7 +215,7 @@ void CGLEngine::CloseBook() {
 void CGLEngine::SetProject(IKv4Prj* project, int32_t pageCount) {
     if (!project) return;
     State& s = *m_state;
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     s.book.pages = pageCount;
     s.provider.SetProject(project);
     s.provider.SetPageNum(pageCount);
@@ -224,26 +224,26 @@ void CGLEngine::SetProject(IKv4Prj* project, int32_t pageCount) {
 
 void CGLEngine::setButterflyFlag(bool butterfly) {
     State& s = *m_state;
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     s.book.butterfly = butterfly;
     s.position = std::max(s.position, s.book.first());
     s.provider.SetButterflyFlag(butterfly);
 }
 
 void CGLEngine::SetAvailableArea(const __tag_rect* area) {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     if (isValid(area)) m_state->available = *area;
 }
 
 __tag_rect CGLEngine::GetAvailableArea() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     return m_state->available;
 }
 
 void CGLEngine::SetWorkspace(const __tag_rect* area) {
     if (!isValid(area)) return;
     State& s = *m_state;
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     // The objects of the edited pages have the old size.
     if (std::exchange(s.workspace, *area) != *area) s.edit.showOther();
     s.provider.SetPageSize((area->right - area->left) / 2, area->bottom - area->top);
@@ -254,7 +254,7 @@ void CGLEngine::SetThumbnailSize(int32_t width, int32_t height) { m_state->provi
 
 void CGLEngine::SetCoverDist(int32_t x, int32_t y) {
     State& s = *m_state;
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     s.coverDistX = static_cast<float>(x);
     s.coverDistY = static_cast<float>(y);
     s.updateLayout();
@@ -268,58 +268,58 @@ void CGLEngine::SetFaceDetectListener(FaceListenerPtr listener) {
 }
 
 void CGLEngine::setPreserveEGLContextOnPause(bool preserve) {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     m_state->preservesContext = preserve;
 }
 
 void CGLEngine::SetPadding(const __tag_rect* padding) {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     if (padding && padding->left >= 0 && padding->top >= 0 && padding->right >= 0 && padding->bottom >= 0)
         m_state->gridSettings.padding = *padding;
 }
 
 void CGLEngine::SetSpacing(const __tag_size* spacing) {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     if (spacing && spacing->cx >= 0 && spacing->cy >= 0) m_state->gridSettings.spacing = *spacing;
 }
 
 void CGLEngine::SetCellX(int32_t cells) {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     if (cells > 0) m_state->gridSettings.across = cells;
 }
 
 void CGLEngine::SetCellY(int32_t cells) {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     if (cells > 0) m_state->gridSettings.down = cells;
 }
 
 __tag_size CGLEngine::GetCellSize() {
     constexpr int32_t kUnknown = 160;
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     const int32_t width = toI32(m_state->surface.width) / m_state->gridSettings.across;
     const int32_t height = toI32(m_state->surface.height) / m_state->gridSettings.down;
     return {width < 1 ? kUnknown : width, height < 1 ? kUnknown : height};
 }
 
 void CGLEngine::SetPlayTime(uint32_t milliseconds) {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     m_state->turnTime = milliseconds;
 }
 
 // --- Where the book is open
 
 int32_t CGLEngine::GetCurPage() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     return m_state->book.reported(m_state->position);
 }
 
 int32_t CGLEngine::GetPageNum() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     return m_state->book.pages;
 }
 
 bool CGLEngine::IsAtFirst() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     return !m_state->isTurning() && m_state->position == m_state->book.first();
 }
 
@@ -328,22 +328,22 @@ bool CGLEngine::isMoving() const {
 }
 
 bool CGLEngine::IsAnimation() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     return isMoving();
 }
 
 ViewMode CGLEngine::GetViewMode() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     return m_state->mode;
 }
 
 PlayMode CGLEngine::GetPlayMode() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     return m_state->playMode;
 }
 
 void CGLEngine::SetPlayMode(PlayMode mode) {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     m_state->startTurn(mode);
 }
 
@@ -351,7 +351,7 @@ int32_t CGLEngine::SeekTo(int32_t page) {
     EditInvalidatePage();
     State& s = *m_state;
     EventsToSend events(s.listener);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     s.position = s.book.positionOf(page);
     s.edit.showOther();
     s.startTurn(kNoTurn);
@@ -362,7 +362,7 @@ int32_t CGLEngine::SeekTo(int32_t page) {
 
 void CGLEngine::doExitGL() {
     EventsToSend events(m_state->listener);
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     m_state->exitRequested = true;
     events.add(kEventRedraw);
 }
@@ -373,7 +373,7 @@ int32_t CGLEngine::OnScroll(int32_t action, float x1, float y1, float x2, float 
     if ((action & kScrollKinds) == kScrollObject) return dragPhoto(action, x1, y1, x2, y2, dx, dy);
     State& s = *m_state;
     EventsToSend events(s.listener);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     const ScrollKind expected = s.mode == kGridView ? kScrollGrid : kScrollNothing;
     if ((action & kScrollKinds) != expected || (s.mode == kPageView && isMoving())) return 0;
     if (s.mode == kGridView && (action & kGesturePhases) == kGestureMove) s.grid.scrollBy(-dy);
@@ -385,7 +385,7 @@ int32_t CGLEngine::OnScroll(int32_t action, float x1, float y1, float x2, float 
 int32_t CGLEngine::OnFling(float, float vy) {
     State& s = *m_state;
     EventsToSend events(s.listener);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     if (s.mode != kGridView) return 0;
     s.grid.fling(vy);
     events.add(kEventRedraw);
@@ -395,7 +395,7 @@ int32_t CGLEngine::OnFling(float, float vy) {
 int32_t CGLEngine::OnShowPress(float x, float y) {
     State& s = *m_state;
     EventsToSend events(s.listener);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     if (s.mode != kGridView || s.grid.activity() != Grid::kIdle) return 0;
     if (const int32_t page = s.grid.pageAt(x, y); page >= 0) s.grid.press(page);
     events.add(kEventRedraw);
@@ -406,7 +406,7 @@ int32_t CGLEngine::OnClick(float x, float y) {
     if (IsEditState()) return clickText(x, y);
     State& s = *m_state;
     EventsToSend events(s.listener);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     if (s.mode != kGridView || s.grid.activity() != Grid::kIdle) return 0;
     const int32_t page = s.grid.pageAt(x, y);
     if (page < 0) return 0;
@@ -418,7 +418,7 @@ int32_t CGLEngine::OnClick(float x, float y) {
 int32_t CGLEngine::OnDrag(int32_t action, float x, float y) {
     State& s = *m_state;
     EventsToSend events(s.listener);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     if (s.mode == kGridView) {
         if (action == kGestureStart) s.grid.startDrag(x, y);
         if (action == kGestureMove) s.grid.drag(x, y);
@@ -437,7 +437,7 @@ int32_t CGLEngine::EnterMultiPage() {
     EditInvalidatePage();
     State& s = *m_state;
     EventsToSend events(s.listener);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     if (s.mode != kPageView) return 1;
     if (s.isTurning()) s.endTurn(events);
     s.grid.open(s.position, s.surface, s.gridSettings);
@@ -450,7 +450,7 @@ int32_t CGLEngine::EnterMultiPage() {
 
 int32_t CGLEngine::ExitMultiPage() {
     EventsToSend events(m_state->listener);
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     if (m_state->mode == kGridView) leaveGrid(events);
     return 1;
 }
@@ -470,12 +470,12 @@ int32_t CGLEngine::changePages(int32_t page, bool (CDataProvider::*change)(int32
     EditInvalidatePage();
     State& s = *m_state;
     if (page < 0) {
-        const CSimpleLock guard(&s.lock);
+        const std::lock_guard guard(s.lock);
         page = s.grid.pressed();
     }
     if (!(s.provider.*change)(page)) return 0;
     EventsToSend events(s.listener);
-    const CSimpleLock guard(&s.lock);
+    const std::lock_guard guard(s.lock);
     const bool wasLast = s.position >= s.book.last();
     s.book.pages = s.provider.GetPageNum();
     if (wasLast || s.position > s.book.last()) s.position = std::max(s.book.last(), s.book.first());
@@ -488,7 +488,7 @@ int32_t CGLEngine::changePages(int32_t page, bool (CDataProvider::*change)(int32
 // --- Nobody calls these
 
 void CGLEngine::OnPause() {
-    const CSimpleLock guard(&m_state->lock);
+    const std::lock_guard guard(m_state->lock);
     m_state->provider.OnPause();
     m_state->painter.deleteDefaultTexture();
 }
