@@ -40,19 +40,16 @@ void CDataProvider::Rooms::drawAll() {
 // False at the end.
 bool CDataProvider::Rooms::waitForTask() {
     while (true) {
-        uint32_t prepared = 0;
         {
             const CSimpleLock guard(&lock);
             while (!ended && !nextTask() && !(queue.preparing && queue.visible.isKnown())) lock.Wait(0);
             if (ended) return false;
             if (nextTask()) return true;
-            prepared = preparation;
+            // Before anybody hears of it: another book may be opened at any moment, and has first pages of its own.
+            door.SetPrepareChache(false);
         }
         ZEL_LOG(LogPriority::Information, kFrameworkTag, "m_callback");
         door.tell(kNoticeFirstPagesReady, 1);
-        // The listener may have opened another book.
-        const CSimpleLock guard(&lock);
-        if (preparation == prepared) door.SetPrepareChache(false);
     }
 }
 

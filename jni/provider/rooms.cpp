@@ -13,7 +13,6 @@ CDataProvider::Rooms::Rooms(CDataProvider& provider)
 void CDataProvider::Rooms::prepareAgain() {
     queue.visible = {};
     queue.preparing = true;
-    ++preparation;
 }
 
 void CDataProvider::Rooms::show(_eProviderMode shown, int32_t first, int32_t last) {

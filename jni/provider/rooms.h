@@ -42,7 +42,6 @@ struct CDataProvider::Rooms {
 
     _eProviderMode mode = kProviderPages;
     TaskQueue queue;
-    uint32_t preparation = 0;  // another number each time that the first pages have to be prepared
     void prepareAgain();
     void show(_eProviderMode shown, int32_t first, int32_t last);
     // After each change of what is visible, or of the pages there.

@@ -46,6 +46,7 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
         // In this order, since the second forgets also what is discarded in between.
         s.provider.ResetEditTexture();
         s.provider.ResetTextures();
+        s.firstPageReady = false;
     }
     s.contextIsNew = false;
     s.showPagesAround();
@@ -168,7 +169,7 @@ void CGLEngine::dataProviderCallback(int32_t code, int32_t argument, const char1
     if (view) static_cast<CGLEngine*>(view)->DataLoaded(code, argument, text);
 }
 
-void CGLEngine::DataLoaded(int32_t code, int32_t argument, const char16_t* text) {
+void CGLEngine::DataLoaded(int32_t code, int32_t, const char16_t* text) {
     State& s = *m_state;
     if (code == kNoticeTitleClicked || code == kNoticeCoverTextClicked || code == kNoticeTextClicked) {
         const ClickedText clicked = code == kNoticeTitleClicked       ? kCoverTitle
@@ -179,22 +180,18 @@ void CGLEngine::DataLoaded(int32_t code, int32_t argument, const char16_t* text)
     }
     EventsToSend events(s.listener);
     if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
-    // Most pages only want to be shown. Frames have the lock nearly all the time when they follow each other without a
-    // pause, and the next page is not drawn before this returns.
+    if (code == kNoticeFirstPagesReady) return events.add(kEventFirstPagesReady);
+    // Most pages only want to be shown. The next one is not drawn before this returns, so it should not wait for a
+    // frame.
     const bool isPreparing = s.provider.IsPrepareCache();
     if (!isPreparing && !s.awaitsPages) return events.add(kEventRedraw);
     const std::lock_guard guard(s.lock);
     s.edit.arrived(code);
     s.awaitsPages = s.edit.isAwaiting();
     if (!isPreparing) return events.add(kEventRedraw);
-    if (code == kNoticeFirstPagesReady && argument == 1) {
-        s.provider.SetPrepareChache(false);
-        s.firstPageReady = false;
-        events.add(kEventFirstPagesReady);
-    } else if (code == 0 && s.position == 0) {
-        s.firstPageReady = true;
-        events.add(kEventRedraw);
-    }
+    if (code != 0 || s.position != 0) return;
+    s.firstPageReady = true;
+    events.add(kEventRedraw);
 }
 
 // --- What the album gives
