@@ -14,14 +14,27 @@ constexpr float kSpeedOfRow = 2000;
 }  // namespace
 
 void Grid::open(int32_t position, Extent surface, const GridSettings& settings) {
-    m_settings = settings;
-    m_surface = surface;
     m_pressed = m_position = position;
     m_target = -1;
     m_flingTime = kMillisecondsForRow;
     m_leavesAfterFling = m_dragEnded = false;
     m_movesAtEdge = 0;
+    layOut(surface, settings);
+    const int32_t screen = rowOf(position) / m_settings.down;
+    scrollTo(-static_cast<float>(screen * m_settings.down) * m_pitch);
+    m_closed = 0;
+    begin(kEntering);
+}
 
+void Grid::resize(Extent surface, const GridSettings& settings) {
+    const float rows = m_scroll / m_pitch;
+    layOut(surface, settings);
+    scrollTo(rows * m_pitch);
+}
+
+void Grid::layOut(Extent surface, const GridSettings& settings) {
+    m_settings = settings;
+    m_surface = surface;
     __tag_rect& padding = m_settings.padding;
     const auto across = static_cast<float>(m_settings.across), down = static_cast<float>(m_settings.down);
     const auto gapX = static_cast<float>(m_settings.spacing.cx), gapY = static_cast<float>(m_settings.spacing.cy);
@@ -35,11 +48,6 @@ void Grid::open(int32_t position, Extent surface, const GridSettings& settings) 
         padding.left = padding.right = padding.bottom = toI32(margin);
     }
     m_pitch = m_cell.height + gapY;
-
-    const int32_t screen = rowOf(position) / m_settings.down;
-    scrollTo(-static_cast<float>(screen) * down * m_pitch);
-    m_closed = 0;
-    begin(kEntering);
 }
 
 void Grid::leave(int32_t position) {
@@ -179,7 +187,7 @@ float Grid::lowestScroll() const {
 void Grid::scrollTo(float scroll) { m_scroll = std::clamp(scroll, lowestScroll(), 0.f); }
 
 void Grid::scrollBy(float distance) {
-    if (m_activity != kIdle && m_activity != kScrolling) return;
+    if ((m_activity != kIdle && m_activity != kScrolling) || std::isnan(distance)) return;
     if (m_activity == kIdle) {
         begin(kScrolling);
         m_scrollStart = m_scroll;

@@ -37,6 +37,8 @@ public:
 
     // Around the spread at that position, which shrinks into its cells.
     void open(int32_t position, Extent surface, const GridSettings& settings);
+    // The surface has another size, and the same rows stay in sight.
+    void resize(Extent surface, const GridSettings& settings);
     // Back to the spread that is open at that position. Far rows are scrolled to first.
     void leave(int32_t position);
     void close() { begin(kIdle); }
@@ -82,6 +84,7 @@ private:
     int32_t spreadOf(int32_t page) const { return page / 2; }
     int32_t partnerOf(int32_t page) const { return page ^ 1; }
     bool isMovable(int32_t page) const;
+    void layOut(Extent surface, const GridSettings& settings);
     int32_t rowOf(int32_t page) const;
     Point cellOf(int32_t page) const;
     Point draggedPlace(int32_t page) const;

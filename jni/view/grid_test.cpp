@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 namespace {
 
 constexpr Extent kScreen = {1280, 800};
@@ -83,6 +85,21 @@ TEST(Grid, ScrollsByWholeRows) {
     OpenGrid grid(small, 0);
     grid.scrollBy(-500);
     EXPECT_EQ(grid.placeOf(0).y, 100) << "all pages are on the screen";
+    grid.scrollBy(std::numeric_limits<float>::quiet_NaN());
+    EXPECT_EQ(grid.placeOf(0).y, 100) << "no distance at all";
+}
+
+TEST(Grid, StaysOnAScreenThatIsTurned) {
+    const Book book{164, false};
+    OpenGrid grid(book, 100);
+    const Extent turned = {800, 1280};
+    grid.resize(turned, {});
+    for (int32_t page = 89; page <= 100; ++page) {
+        const Grid::Point place = grid.placeOf(page);
+        EXPECT_TRUE(place.x >= 0 && place.x + grid.cell().width <= turned.width && place.y >= 0 &&
+                    place.y + grid.cell().height <= turned.height)
+            << page;
+    }
 }
 
 TEST(Grid, MovesAPageUnderTheFinger) {

@@ -41,6 +41,7 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
         const __tag_rect belowTitle = {0, 100, width, height - 100};
         SetWorkspace(&belowTitle);
     }
+    if (s.mode == kGridView) s.grid.resize(s.surface, s.gridSettings);
     s.painter.InitDefaultTexture();
     if (s.contextIsNew && !s.preservesContext) {
         // In this order, since the second forgets also what is discarded in between.
