@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <optional>
+#include <ranges>
 #include <thread>
 
 #include "jni/project_lock.h"
@@ -168,6 +170,24 @@ TEST(Album, ShowsTheSamePagesForwardsAndBackwards) {
         }
         EXPECT_EQ(book.album->SeekToPrevious(), int32_t{kNotReady}) << walk.why;
     }
+}
+
+TEST(Album, ShowsTheSameInANewContext) {
+    AlbumOnScreen book;
+    book.create();
+    book.album->SeekTo(4);
+    book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3));
+    for (const bool shouldBePreserved : {false, true}) {
+        book.album->setPreserveEGLContextOnPause(shouldBePreserved);
+        book.surface.renewContext();
+        book.show();
+        book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3), shouldBePreserved ? "lost all the same" : "");
+    }
+    const auto isTexture = [] { return std::views::iota(1u, 1000u) | std::views::transform(glIsTexture); };
+    const auto textures = std::ranges::count(isTexture(), GL_TRUE);
+    book.show();
+    book.frame();
+    EXPECT_LE(std::ranges::count(isTexture(), GL_TRUE), textures + 3) << "preserved, with the pages in it";
 }
 
 TEST(Album, DrawsPageAfterPageWhileAFrameLasts) {

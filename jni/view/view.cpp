@@ -25,9 +25,11 @@ CGLEngine::~CGLEngine() {
 // --- With the GL context
 
 void CGLEngine::Setup() {
-    const std::lock_guard guard(m_state->lock);
-    m_state->painter.Setup();
-    m_state->contextIsNew = true;
+    State& s = *m_state;
+    const std::lock_guard guard(s.lock);
+    // A context that should have been preserved may be lost all the same, and its textures with it.
+    s.contextIsNew = !s.preservesContext || !glIsTexture(s.painter.white());
+    s.painter.Setup();
 }
 
 void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
@@ -43,7 +45,7 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     }
     if (s.mode == kGridView) s.grid.resize(s.surface, s.gridSettings);
     s.painter.InitDefaultTexture();
-    if (s.contextIsNew && !s.preservesContext) {
+    if (s.contextIsNew) {
         // In this order, since the second forgets also what is discarded in between.
         s.provider.ResetEditTexture();
         s.provider.ResetTextures();
