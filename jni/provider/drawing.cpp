@@ -22,13 +22,14 @@ std::optional<PageTask> CDataProvider::Rooms::nextTask() {
         return thumbnail.isDue() && (thumbnail.pixels || !pages.find(page)->isShown()) &&
                take(PageTask::Thumbnail, page);
     };
+    const bool grid = mode == kProviderThumbnails;
     // What is out of sight must be right when it comes back.
-    const PageRange all = {0, queue.count};
-    const auto pageIsOld = [&](int32_t page) { return pages.find(page)->pixels && pageIsDue(page); };
-    const auto thumbnailIsOld = [&](int32_t page) { return thumbnails.find(page)->pixels && thumbnailIsDue(page); };
-
-    const bool found = mode == kProviderThumbnails ? queue.visitThumbnails(thumbnailIsDue) || all.visitAll(pageIsOld)
-                                                   : queue.visitPages(pageIsDue) || all.visitAll(thumbnailIsOld);
+    const auto isOld = [&](int32_t page) {
+        return grid ? pages.find(page)->pixels && pageIsDue(page)
+                    : thumbnails.find(page)->pixels && thumbnailIsDue(page);
+    };
+    const bool found = (grid ? queue.visitThumbnails(thumbnailIsDue) : queue.visitPages(pageIsDue)) ||
+                       (!queue.preparing && PageRange{0, queue.count}.visitAll(isOld));
     if (!found && cover != Cover::Done && !coverPath.empty()) take(PageTask::CoverFile, 0);
     return next;
 }

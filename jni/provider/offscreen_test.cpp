@@ -32,9 +32,12 @@ TEST(TaskQueue, DrawsTheCoversThenWhatIsVisibleThenWhatIsNear) {
         queue.visitPages([&](int32_t page) { return drawn.push_back(page), false; });
         EXPECT_EQ(drawn, expected) << why;
     }
-    Pages thumbnails;
-    TaskQueue{8, false, false, {3, 5}}.visitThumbnails([&](int32_t page) { return thumbnails.push_back(page), false; });
-    EXPECT_EQ(thumbnails, (Pages{3, 4, 5, 2, 6, 1, 7, 0}));
+    for (const auto& [preparing, expected] : {std::pair(false, Pages{3, 4, 5, 2, 6, 1, 7, 0}), {true, {3, 4}}}) {
+        Pages thumbnails;
+        TaskQueue{8, false, preparing, {3, 5}}.visitThumbnails(
+            [&](int32_t page) { return thumbnails.push_back(page), false; });
+        EXPECT_EQ(thumbnails, expected);
+    }
 }
 
 TEST(PageMap, FindsThePagesOfEachKindOfBook) {

@@ -75,6 +75,6 @@ struct TaskQueue {
     }
     template <class Visit>
     bool visitThumbnails(Visit&& visit) const {
-        return visible.isKnown() && (visible.visitAll(visit) || visible.visitAround({0, count}, visit));
+        return visible.isKnown() && (visible.visitAll(visit) || (!preparing && visible.visitAround({0, count}, visit)));
     }
 };
