@@ -201,8 +201,15 @@ TEST(EditedPages, ShowAChangeAtOnceAndAfterwards) {
 
 TEST(EditedPages, TakeAPhotoThatIsDropped) {
     EditedAlbum book;
-    book.openAt(4);
+    const Picture before = book.openAt(4);
     book.album->EntryEdit();
+    // Nothing would bring the old photo back.
+    const std::string noPhoto = book.folder / "text.jpg", noRgb = ZEL_FIXTURES "/cmyk_header.jpg";
+    writeFile(noPhoto, "no photo at all");
+    for (const std::string& bad : {noPhoto, noRgb, noPhoto + " that is missing", std::string()}) {
+        book.album->OnDragDrop(wide(bad), 960, 400);
+        EXPECT_EQ(difference(book.picture(), before), 0) << bad;
+    }
     book.album->OnDragDrop(book.photos[10], 960, 400);
     const auto isThere = [&](const Picture& picture) { return book.showsPage(picture, 640, BookFiles::colorOf(10)); };
     EXPECT_TRUE(isThere(book.picture()));

@@ -103,6 +103,17 @@ int32_t CDataProvider::SetText(const char16_t* content) {
 
 // --- Photos
 
+namespace {
+
+// Nothing brings the old photo back, so a file without a picture must not take its place.
+bool canShow(IObject& frame, const char16_t* path, DiscardedTextures& discarded) {
+    const auto trial = adopt(frame.Copy());
+    const auto photo = trial ? adopt(trial->RetainLayer()) : CKVAutoPtr<ILayer>();
+    return photo && photo->SetFSRef(path) && holdPhoto(*photo, discarded);
+}
+
+}  // namespace
+
 bool CDataProvider::OnDragDrop(const char16_t* path, int32_t x, int32_t y, int32_t page) {
     if (!path) return false;
     const ProjectGuard project;
@@ -115,7 +126,8 @@ bool CDataProvider::OnDragDrop(const char16_t* path, int32_t x, int32_t y, int32
     const auto photo = frame && frame->IsUserImg() ? adopt(object->RetainLayer()) : CKVAutoPtr<ILayer>();
     if (!photo) return false;
     const char16_t* const shown = photo->GetFSRef();
-    if ((shown && std::u16string_view(shown) == path) || !photo->SetFSRef(path)) return false;
+    if ((shown && std::u16string_view(shown) == path) || !canShow(*object, path, m_rooms->discarded)) return false;
+    if (!photo->SetFSRef(path)) return false;
     bool placeFaces = false;
     {
         const CSimpleLock guard(&m_textureLock);
