@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <functional>
 #include <thread>
 
 #include "jni/project_lock.h"
@@ -131,6 +132,30 @@ TEST(EditedPages, ReportTheCoversTexts) {
     const Picture after = book.picture();
     EXPECT_GT(difference(after, before), 0);
     EXPECT_LE(difference(book.leave(), after), 0.5);
+}
+
+// The application asks for them while the book may move on.
+TEST(EditedPages, TakeWordsThatComeLate) {
+    EditedAlbum book;
+    const auto clickOnTitle = [&] {
+        book.openAt(-1);
+        book.album->EntryEdit();
+        book.events->take();
+        book.album->OnClick(500, 680);
+        return book.events->take();
+    };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"after edit mode", [&] { book.leave(); }},
+        {"after a seek", [&] { book.openAt(4); }},
+    };
+    for (const auto& [when, moveOn] : cases) {
+        clickOnTitle();
+        const Picture before = book.picture();
+        moveOn();
+        book.album->SetText(toUtf16(when).c_str());
+        EXPECT_GT(difference(book.openAt(-1), before), 0) << when;
+        EXPECT_EQ(clickOnTitle(), std::vector<std::string>{std::string("5000 (1, 0) ") + when});
+    }
 }
 
 // A frame that meets the beginning of edit mode must not take the clicked text away.

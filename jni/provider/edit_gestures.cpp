@@ -47,6 +47,14 @@ EditObject* CDataProvider::Rooms::recordOf(const IObject* object) {
     return nullptr;
 }
 
+// None for an object whose page was removed.
+PageMap::ViewPages CDataProvider::Rooms::viewPagesOf(IObject& object) {
+    const auto page = adopt(object.RetainPage());
+    for (int32_t index = 0; project && index < project->GetKvPageCount(); ++index)
+        if (adopt(project->QueryKvPage(index))->GetPePage() == page) return PageMap::of(*project).viewPagesOf(index);
+    return {};
+}
+
 int32_t CDataProvider::Rooms::editedPageOf(const IObject* object) {
     const CSimpleLock guard(&lock);
     for (const EditPage& edited : sides)
@@ -90,15 +98,22 @@ void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
 }
 
 int32_t CDataProvider::SetText(const char16_t* content) {
-    const ProjectGuard project;
-    const auto object = std::exchange(m_rooms->gestures.text, {});
-    if (!object || !content) return kNoPage;
-    IText* const text = PH::GetText(object);
-    const int32_t page = m_rooms->editedPageOf(object);
-    if (!text || page == kNoPage) return kNoPage;
-    text->SetText(content);
-    m_rooms->refresh(*object);
-    return page;
+    PageMap::ViewPages outOfSight;
+    {
+        const ProjectGuard project;
+        const auto object = std::exchange(m_rooms->gestures.text, {});
+        IText* const text = content ? PH::GetText(object) : nullptr;
+        if (!text) return kNoPage;
+        text->SetText(content);
+        if (const int32_t page = m_rooms->editedPageOf(object); page != kNoPage) {
+            m_rooms->refresh(*object);
+            return page;
+        }
+        outOfSight = m_rooms->viewPagesOf(*object);
+    }
+    InvalidatePage(outOfSight.left);
+    InvalidatePage(outOfSight.right);
+    return kNoPage;
 }
 
 // --- Photos

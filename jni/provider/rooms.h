@@ -68,6 +68,7 @@ struct CDataProvider::Rooms {
     CKVAutoPtr<ProjectEngine::IObject> objectAt(int32_t page, int32_t x, int32_t y);
     bool holdsPhotoAt(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB);
     void moveHeldPhoto(const std::function<void(ProjectEngine::ITransform&)>& change);
+    PageMap::ViewPages viewPagesOf(ProjectEngine::IObject& object);
     // kNoPage for an object of a page that is not being edited.
     int32_t editedPageOf(const ProjectEngine::IObject* object);
     // Draws an edited object anew.
