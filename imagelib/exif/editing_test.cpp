@@ -230,11 +230,11 @@ TEST_P(MakersPreview, IsStillFound) {
     };
     ASSERT_EQ(found(), preview);
 
-    // The same handle writes twice, the second time over what it had read.
+    // The same handle writes again and again, over what it had read. The last time the picture stays where it is.
     MExifHandle handle = nullptr;
     ASSERT_EQ(MExif_Create(nullptr, &handle), kOk);
     ASSERT_EQ(MExif_InitFromStream(handle, stream.handle), kOk);
-    for (const int32_t length : {300, 600}) {
+    for (const int32_t length : {300, 600, 600}) {
         uint8_t* block = nullptr;
         int32_t size = 0;
         EXPECT_EQ(MExif_SetFieldData(handle, 0x0131, std::string(600, 't').data(), length), kOk);

@@ -22,13 +22,17 @@ bool isPicture(const SegmentWalker& file, uint32_t at) {
            (bytes[3] & 0xF8) != 0xD0;
 }
 
+Range findNote(const TiffBlock& tiff) {
+    const uint32_t directory = tiff.find(Ifd::Exif);
+    const auto note = directory != 0 ? tiff.findEntry(directory, kTagMakerNote) : std::nullopt;
+    return note && note->hasOwnPlace() ? note->value : Range{};
+}
+
 std::vector<Preview> findPreviews(const SegmentWalker& file, uint32_t pictureAt, const TiffBlock& tiff,
                                   uint32_t tiffAt) {
     std::vector<Preview> found;
-    const uint32_t directory = tiff.find(Ifd::Exif);
-    const auto note = directory != 0 ? tiff.findEntry(directory, kTagMakerNote) : std::nullopt;
-    if (!note || !note->hasOwnPlace()) return found;
-    for (uint32_t noted = note->value.start + kNameSize; noted + 4 <= note->value.end; ++noted) {
+    const Range note = findNote(tiff);
+    for (uint32_t noted = note.start + kNameSize; noted + 4 <= note.end; ++noted) {
         const uint64_t at = uint64_t{tiffAt} + tiff.u32(noted);
         if (at > pictureAt && at < file.size() && isPicture(file, static_cast<uint32_t>(at)))
             found.push_back({noted, static_cast<uint32_t>(at)});
@@ -39,14 +43,20 @@ std::vector<Preview> findPreviews(const SegmentWalker& file, uint32_t pictureAt,
 }  // namespace
 
 Result keepPreviews(const SegmentWalker& file, const Header& header, Splice& splice) {
-    const auto size = static_cast<uint32_t>(splice.bytes.size());
+    const bool moves = splice.bytes.size() != splice.removed;
     const auto old = std::ranges::find_if(header.segments, [&](const Segment& s) { return isExif(file, s); });
     // Data behind the change move along with the picture.
-    if (size == splice.removed || old == header.segments.end() || old->start >= splice.at + splice.removed) return kOk;
+    if (old == header.segments.end() || old->start >= splice.at + splice.removed) return kOk;
+    if (!moves && old->start < splice.at) return kOk;
     Buffer before;
     const uint32_t tiffAt = old->payload() + kExifSignature;
     ZEL_TRY(readBytes(file, tiffAt, old->end - tiffAt, before));
     const TiffBlock oldTiff(before);
+    // Most changes leave the note as it is. An older copy of it may tell places from before the picture moved.
+    if (const Range note = findNote(oldTiff);
+        !moves && std::memcmp(splice.bytes.data() + (tiffAt + note.start - splice.at), before.data() + note.start,
+                              note.size()) == 0)
+        return kOk;
     const std::vector<Preview> previews = findPreviews(file, header.end, oldTiff, tiffAt);
     if (previews.empty()) return kOk;
 
