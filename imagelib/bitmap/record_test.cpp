@@ -3,6 +3,8 @@
 
 #include "imagelib/bitmap/results.h"
 #include "imagelib/bitmap/test_bitmap.h"
+#include "testing/folder.h"
+#include "testing/full_disk.h"
 #include "testing/picture.h"
 #include "testing/stream.h"
 
@@ -185,4 +187,10 @@ TEST(CopyStream, TellsWhatWasLost) {
     const MStreamHandle small = MStreamOpenFromMemoryBlock(room, sizeof room);
     EXPECT_EQ(MdUtilCopyStream(source.handle, small), kWriteFailed);
     MStreamClose(small);
+
+    const TestFolder folder;
+    const MStreamHandle file = MStreamOpenFromFileS((folder / "copy").c_str(), kOpenEmpty);
+    const FullDisk disk(4);
+    EXPECT_EQ(MdUtilCopyStream(source.handle, file), kWriteFailed);
+    MStreamClose(file);
 }

@@ -32,7 +32,8 @@ Result writeAll(MStreamHandle stream, const void* content, uint32_t bytes) {
     const auto write = [&](uint32_t at, uint32_t count) {
         return MStreamWrite(stream, static_cast<const uint8_t*>(content) + at, count);
     };
-    return moveAll(bytes, write) ? kOk : kWriteFailed;
+    // A full disk may show only when the stream's buffer goes there.
+    return moveAll(bytes, write) && MStreamFlush(stream) ? kOk : kWriteFailed;
 }
 
 Result MdUtilCopyStream(MStreamHandle source, MStreamHandle destination) {
