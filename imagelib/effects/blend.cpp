@@ -12,17 +12,9 @@ namespace effects {
 
 namespace {
 
-// With a weight below one half, the difference times the weight is a product of two signed 16-bit numbers, and its high
-// half is the answer: that is what vector units do best. Above, the weight is taken less one, and the difference added.
-struct Weight {
-    explicit Weight(int32_t opacity)
-        : factor(static_cast<int16_t>(648 * opacity)), whole(static_cast<int16_t>(factor < 0 ? -1 : 0)) {}
-    int16_t factor, whole;
-
-    int16_t of(int16_t difference) const {
-        return static_cast<int16_t>(((difference * factor) >> 16) + (difference & whole));
-    }
-};
+// Twice the difference times half the weight is a product of two signed 16-bit numbers, and its high half is the
+// answer: that is what vector units do best.
+int16_t highProduct(int16_t a, int16_t b) { return static_cast<int16_t>((a * b) >> 16); }
 
 #ifdef __x86_64__
 #define AVX2 __attribute__((target("avx2")))
@@ -58,9 +50,11 @@ AVX2 size_t blendWithMask(uint8_t* row, const uint8_t* partner, const uint8_t* m
 }  // namespace
 
 ZEL_WIDE void blendRow(uint8_t* row, const uint8_t* partner, size_t bytes, int32_t opacity) {
-    const Weight weight(opacity);
-    for (size_t i = 0; i < bytes; ++i)
-        row[i] = static_cast<uint8_t>(row[i] + weight.of(static_cast<int16_t>(partner[i] - row[i])));
+    const auto halfWeight = static_cast<int16_t>(324 * opacity);
+    for (size_t i = 0; i < bytes; ++i) {
+        const auto twice = static_cast<int16_t>(2 * (partner[i] - row[i]));
+        row[i] = static_cast<uint8_t>(row[i] + highProduct(twice, halfWeight));
+    }
 }
 
 void blendRow(uint8_t* row, const uint8_t* partner, const uint8_t* mask, size_t bytes, int32_t opacity) {
