@@ -7,6 +7,9 @@
 #ifdef __x86_64__
 #include <immintrin.h>
 #endif
+#ifdef ZEL_NEON
+#include <arm_neon.h>
+#endif
 
 namespace effects {
 
@@ -51,7 +54,21 @@ AVX2 size_t blendWithMask(uint8_t* row, const uint8_t* partner, const uint8_t* m
 
 ZEL_WIDE void blendRow(uint8_t* row, const uint8_t* partner, size_t bytes, int32_t opacity) {
     const auto halfWeight = static_cast<int16_t>(324 * opacity);
-    for (size_t i = 0; i < bytes; ++i) {
+    size_t i = 0;
+#ifdef ZEL_NEON
+    // One instruction doubles, multiplies and takes the high half.
+    const auto changes = [&](uint8x8_t samples, uint8x8_t partners) {
+        const int16x8_t differences = vreinterpretq_s16_u16(vsubl_u8(partners, samples));
+        return vmovn_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(differences, halfWeight)));
+    };
+    for (; i + 16 <= bytes; i += 16) {
+        const uint8x16_t samples = vld1q_u8(row + i), partners = vld1q_u8(partner + i);
+        const uint8x16_t change = vcombine_u8(changes(vget_low_u8(samples), vget_low_u8(partners)),
+                                              changes(vget_high_u8(samples), vget_high_u8(partners)));
+        vst1q_u8(row + i, vaddq_u8(samples, change));
+    }
+#endif
+    for (; i < bytes; ++i) {
         const auto twice = static_cast<int16_t>(2 * (partner[i] - row[i]));
         row[i] = static_cast<uint8_t>(row[i] + highProduct(twice, halfWeight));
     }
