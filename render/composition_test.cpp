@@ -253,6 +253,19 @@ TEST_F(Composition, ShadowsAreABoxBlurOfTheMask) {
     }
 }
 
+TEST_F(Composition, ShadowsDoNotKnowWhereThePageEnds) {
+    const Place place = {90, 50, 70, 50, 7};
+    Picture drawn[2];
+    for (const int i : {0, 1}) {
+        IPage* const sheet = page(100 + 100 * i, 100);
+        IContainer* const photo = frame(sheet, flat(kYellow, place), rectangle(place));
+        for (const ShadowType type : {kDropShadow, kInnerShadow}) castShadow(photo, type, {25, 0, -5, 5, 255});
+        castShadow(frame(sheet, flat(kBlue, {90, 90, 50, 40})), kDropShadow, {25, 0, 3, 3, 255});
+        drawn[i] = draw(sheet, kPage);
+    }
+    EXPECT_TRUE(areEqual({drawn[1]}, {drawn[0]}));
+}
+
 TEST_F(Composition, ShadowsGrowWithTheSmallerScale) {
     IContainer* const caster = placed(make(PA_ContainerCreate, PA_ContainerDestroy), {0, 0, 2, 0.5});
     caster->SetMask(rectangle({50, 200, 50, 120}));

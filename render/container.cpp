@@ -111,7 +111,11 @@ std::optional<Shadow> CContainer::unplacedShadow(ShadowType type) {
 
 std::optional<Shadow> CContainer::shadow(ShadowType type) {
     std::optional<Shadow> shadow = unplacedShadow(type);
-    if (shadow) shadow->sourceBox = intersect(shadowSource()->boundingBox(), boundingBox(Extent::kExact));
+    if (!shadow) return shadow;
+    // Not cut to the page: its edge would cast an inner shadow, and drop shadows would fade along it.
+    shadow->sourceBox = shadowSource()->boundingBox();
+    if (isLimitedToParent() && parent())
+        shadow->sourceBox = intersect(shadow->sourceBox, parent()->boundingBox(Extent::kExact));
     return shadow;
 }
 
