@@ -26,8 +26,10 @@ Numbers blockAt(const Stage& stage, const Rect&, int plane, int32_t x, int32_t y
 
 // The mean colour of each block. Its first row works out all of them, and keeps one for each sample.
 void writeMosaic(Loop& loop) {
-    constexpr Register kMeans = r8, kColumn = r9, kX = r10, kY = r11, kScratch = r12, kTarget = r3, kSample = lr;
-    constexpr int kRow = Places::kOwn, kLeft = kRow + 1, kEndX = kRow + 2, kEndY = kRow + 3;  // words on the stack
+    constexpr Register kMeans = r8, kColumn = r9, kX = r10, kSourceRow = r11, kScratch = r12, kTarget = r3,
+                       kSample = lr;
+    // Words on the stack.
+    constexpr int kRow = Places::kOwn, kLeft = kRow + 1, kEndX = kRow + 2, kY = kRow + 3, kEndY = kRow + 4;
     const int32_t size = stateOf<MosaicState>(loop.stage).record.size, step = mosaicStep(loop.stage.layout, size),
                   across = loop.across();
     const auto samples = static_cast<uint32_t>((size / step) * (size / step));
@@ -37,17 +39,21 @@ void writeMosaic(Loop& loop) {
 
     const auto sumUp = [&] {
         for (int k = 0; k < pixels.count(); ++k) code.mov(kComponent[k], 0);
-        code.ldr(kY, sp, ownWord(kRow));
-        code.addConstant(kScratch, kY, size);
+        code.ldr(r7, sp, ownWord(kLeft));
+        code.addConstant(r7, r7, size);
+        code.str(r7, sp, ownWord(kEndX));
+        code.ldr(r7, sp, ownWord(kRow));
+        code.addConstant(kScratch, r7, size);
         code.str(kScratch, sp, ownWord(kEndY));
         const uint32_t nextRow = code.here();
+        code.str(r7, sp, ownWord(kY));
+        places.findRow(kSourceRow, r7, kScratch);
         code.ldr(kX, sp, ownWord(kLeft));
-        code.addConstant(kScratch, kX, size);
-        code.str(kScratch, sp, ownWord(kEndX));
         const uint32_t nextColumn = code.here();
-        code.mov(r7, kX);
-        places.limitColumn(r7, kScratch);
-        places.find(kSample, r7, kY, kScratch);
+        code.setConstant(r7, loop.stage.image.width - 1);
+        code.cmp(kX, r7);
+        code.when(Condition::Less).mov(r7, kX);
+        places.findInRow(kSample, kSourceRow, r7, kScratch);
         for (int i = 0; i < pixels.count(); ++i) {
             const Register sum = kComponent[pixels.readNext(i, r7, kSample, kScratch)];
             code.add(sum, sum, r7);
@@ -56,9 +62,10 @@ void writeMosaic(Loop& loop) {
         code.ldr(kScratch, sp, ownWord(kEndX));
         code.cmp(kX, kScratch);
         code.when(Condition::Less).branch(nextColumn);
-        code.addConstant(kY, kY, step);
+        code.ldr(r7, sp, ownWord(kY));
+        code.addConstant(r7, r7, step);
         code.ldr(kScratch, sp, ownWord(kEndY));
-        code.cmp(kY, kScratch);
+        code.cmp(r7, kScratch);
         code.when(Condition::Less).branch(nextRow);
     };
     const auto divide = [&] {

@@ -17,7 +17,7 @@ void Places::beginRow() {
     m_code.str(r4, sp, ownWord(kBefore));
 }
 
-void Places::find(Register to, Register x, Register y, Register scratch) {
+void Places::findRow(Register to, Register y, Register scratch) {
     m_code.mov(scratch, lsr(y, log2Of(m_cell.down)));
     m_code.setConstant(to, kLineSize);
     m_code.mul(to, scratch, to);
@@ -26,8 +26,11 @@ void Places::find(Register to, Register x, Register y, Register scratch) {
     m_code.ldr(to, to, offsetof(Line, from));
     m_code.ldr(scratch, sp, ownWord(kBefore));
     m_code.sub(to, to, scratch);
+}
+
+void Places::findInRow(Register to, Register row, Register x, Register scratch) {
     m_code.mov(scratch, lsr(x, log2Of(m_cell.across)));
-    m_code.add(to, to, lsl(scratch, log2Of(m_cell.bytes)));
+    m_code.add(to, row, lsl(scratch, log2Of(m_cell.bytes)));
     if (m_cell.bytes == 3) m_code.add(to, to, scratch);
 }
 

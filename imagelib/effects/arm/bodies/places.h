@@ -20,7 +20,13 @@ public:
     void limitColumn(Register x, Register scratch) { limit(x, m_image.width, scratch); }
     void limitRow(Register y, Register scratch) { limit(y, m_image.height, scratch); }
     // to = the address of the sample for the picture's pixel at x, y
-    void find(Register to, Register x, Register y, Register scratch);
+    void find(Register to, Register x, Register y, Register scratch) {
+        findRow(to, y, scratch);
+        findInRow(to, to, x, scratch);
+    }
+    // The same in two steps: first the picture's first column in that row.
+    void findRow(Register to, Register y, Register scratch);
+    void findInRow(Register to, Register row, Register x, Register scratch);
     // The sample there becomes the next one, with its alpha. Uses r4.
     void copy(Register from, Register scratch);
     // r4 becomes the next byte of the sample, which may be all of it.
