@@ -79,9 +79,10 @@ protected:
 namespace KVSMART {
 
 int32_t GetLayoutCount();
-// Lent. Null for an identifier or an index that no algorithm has.
+// Lent. Null for an identifier, a name or an index that no algorithm has. Texts are compared without regard to case.
 ZP2::IBaseLayout* GetLayoutPtr(const char16_t* id);
 ZP2::IBaseLayout* GetLayoutPtr(int32_t index);
+ZP2::IBaseLayout* GetLayoutPtrByName(const char16_t* name);
 // The usual space between so many cells.
 double GetCellsGap(int32_t photos);
 

@@ -254,11 +254,32 @@ TEST(LayoutAlgorithms, AreFoundByTheirIdentifiers) {
         EXPECT_EQ(algorithm->Reserve(kSetFitOut, reinterpret_cast<intptr_t>(&fit)), 0);
         EXPECT_EQ(fit.acknowledged, fitsOut);
     }
+    EXPECT_STREQ(KVSMART::GetLayoutPtrByName(u"kelvansrandom layout")->GetVersion(), "1.0.0.5");
+    EXPECT_EQ(KVSMART::GetLayoutPtrByName(u"Kelvans2 Layout"), nullptr);
+    EXPECT_EQ(KVSMART::GetLayoutPtrByName(nullptr), nullptr);
     EXPECT_EQ(KVSMART::GetLayoutPtr(u"E8B59BD7-FE73-4289-8ED3-DEFFFC651F6C"), nullptr);
     EXPECT_EQ(KVSMART::GetLayoutPtr(3), nullptr);
     EXPECT_EQ(KVSMART::GetLayoutPtr(-1), nullptr);
     for (const auto& [photos, gap] : {std::pair(0, 0.026), {2, 0.026}, {3, 0.022}, {5, 0.014}, {6, 0.01}, {100, 0.01}})
         EXPECT_DOUBLE_EQ(KVSMART::GetCellsGap(photos), gap);
+}
+
+TEST(Mirroring, TurnsAGridOver) {
+    for (const auto& [id, may] : {std::pair(kGridLayoutId, true), {kWindmillLayoutId, false}}) {
+        bool across = !may, down = !may;
+        EXPECT_EQ(_CanFlipLayout(*KVSMART::GetLayoutPtr(id), across, down), may);
+        EXPECT_EQ(std::pair(across, down), std::pair(may, may));
+    }
+    std::vector<_tagTCELL> cells(3, {.left = 100, .top = 0, .right = 300, .bottom = 50});
+    const auto expectAll = [&](const tagDRECT& expected) {
+        expectCells({rectOf(cells[0]), rectOf(cells[2])}, {expected, expected});
+    };
+    _FlipCells(cells, {1000, 800}, true, false);
+    expectAll({700, 0, 900, 50});
+    _FlipCells(cells, {1000, 800}, false, true);
+    expectAll({700, 750, 900, 800});
+    _FlipCells(std::span(cells).first(2), {1000, 800}, true, true);
+    expectAll({700, 750, 900, 800});
 }
 
 TEST(Slicing, KnowsAllWaysToCut) {

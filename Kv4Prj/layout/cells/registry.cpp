@@ -79,6 +79,13 @@ CSmartLayoutMgr& layouts() {
     return layouts;
 }
 
+template <class Test>
+IBaseLayout* selectWhere(Test wanted) {
+    for (int32_t index = 0; index < KVSMART::GetLayoutCount(); ++index)
+        if (wanted(*layouts().algorithms[index])) return KVSMART::GetLayoutPtr(index);
+    return nullptr;
+}
+
 }  // namespace
 
 int32_t KVSMART::GetLayoutCount() { return static_cast<int32_t>(std::size(layouts().algorithms)); }
@@ -90,9 +97,11 @@ IBaseLayout* KVSMART::GetLayoutPtr(int32_t index) {
 }
 
 IBaseLayout* KVSMART::GetLayoutPtr(const char16_t* id) {
-    for (int32_t index = 0; id && index < GetLayoutCount(); ++index)
-        if (hasId(*layouts().algorithms[index], id)) return GetLayoutPtr(index);
-    return nullptr;
+    return selectWhere([&](IBaseLayout& algorithm) { return id && hasId(algorithm, id); });
+}
+
+IBaseLayout* KVSMART::GetLayoutPtrByName(const char16_t* name) {
+    return selectWhere([&](IBaseLayout& algorithm) { return name && CKV4StrTool::EqualI(algorithm.GetName(), name); });
 }
 
 double KVSMART::GetCellsGap(int32_t photos) {
@@ -113,5 +122,22 @@ void ZP2::fitOutAndCentre(std::span<_tagTCELL> cells, const tagDSIZE& page, cons
         RT::OffsetRect(rect, page.cx / 2 - (bounds.left + bounds.right) / 2 * zoom,
                        page.cy / 2 - (bounds.top + bounds.bottom) / 2 * zoom);
         cell.left = rect.left, cell.top = rect.top, cell.right = rect.right, cell.bottom = rect.bottom;
+    }
+}
+
+bool ZP2::_CanFlipLayout(IBaseLayout& layout, bool& across, bool& down) {
+    return across = down = hasId(layout, kGridLayoutId);
+}
+
+void ZP2::_FlipCells(std::span<_tagTCELL> cells, const tagDSIZE& page, bool across, bool down) {
+    const auto mirror = [](double& low, double& high, double side) {
+        std::swap(low, high);
+        low = side - low;
+        high = side - high;
+    };
+    if (cells.size() < 3) return;
+    for (_tagTCELL& cell : cells) {
+        if (across) mirror(cell.left, cell.right, page.cx);
+        if (down) mirror(cell.top, cell.bottom, page.cy);
     }
 }

@@ -57,6 +57,11 @@ inline tagDRECT rectOf(const _tagTCELL& cell) { return {cell.left, cell.top, cel
 // without extent stays.
 void fitOutAndCentre(std::span<_tagTCELL> cells, const tagDSIZE& page, const tagDSIZE& gap);
 
+// Whether its cells may be mirrored across, and whether down. No layout mirrors them by itself.
+bool _CanFlipLayout(IBaseLayout& layout, bool& across, bool& down);
+// Fewer than three cells stay.
+void _FlipCells(std::span<_tagTCELL> cells, const tagDSIZE& page, bool across, bool down);
+
 IBaseLayout* newGridLayout();
 IBaseLayout* newRandomLayout();
 IBaseLayout* newWindmillLayout();
