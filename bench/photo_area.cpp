@@ -18,7 +18,7 @@ public:
 
         const auto fill = [&] { area->AddImageFiles(photos, nullptr, 0); };
         const auto copy = [&] { adopt(PH::CopyPePage(area->GetPhotoLayoutPePage())); };
-        // Photos of mixed shapes make two pages, and each cell is made again as a copy of the area's frame.
+        // Each cell is made again as a copy of the area's frame.
         report("lay out six photos of known size", "PH::CopyPePage", bestOf(50, fill, copy), 6);
 
         const auto heapAfter = [&](int layouts) {

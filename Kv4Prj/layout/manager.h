@@ -44,8 +44,10 @@ struct IKVDesignLayoutMgr : IKvUnknown {
     // give a second page. `frame` is the room for a frame around each photo, as shares of the page's shorter side.
     // The template gives one page, which may have more cells than there are photos, or fewer. It prefers `style`
     // (such as "3_2_L"; may be null), insists on it with `exact`, and otherwise takes its styles in turn.
+    // Whoever needs but the first page asks for `most` pages, since each takes its time.
     virtual int32_t GetPLPageByImgNum(const char16_t* id, int32_t count, const tagDSIZE* photos, const tagDSIZE* page,
-                                      const tagDSIZE& frame, Pages& pages, const char16_t* style, int32_t exact) = 0;
+                                      const tagDSIZE& frame, Pages& pages, const char16_t* style, int32_t exact,
+                                      int32_t most = INT32_MAX) = 0;
     // For the template 0, until its pages have been asked for.
     virtual int32_t GetMaxSupportCellNumByLayoutIndex(int32_t index) = 0;
     virtual int32_t GetLayoutCount() = 0;

@@ -45,7 +45,7 @@ std::vector<NewCell> replaceCells(IPage& page, bool visibleOnly, const MakeCell&
         if (!object) return {};
         takeGesturesOf(object, old);
         auto cell = wrapOuter(object);
-        cell->SetLayerFileName(photo);
+        if (!shows(*cell, photo)) cell->SetLayerFileName(photo);
         if (ILayer* layer = PH::GetLayer(object)) layer->FitOut();
         const bool showsItsPhoto = shows(*cell, photo);
         if (!PH::DoReplaceObj(&page, old, object)) return {};

@@ -89,6 +89,6 @@ CKVAutoPtr<IPage> CKvPrjSmartPhotoLayoutObj::pageOfLayout(const CQuvStringW& id,
     const tagDSIZE size{double(area.cx), double(area.cy)};
     IKVDesignLayoutMgr::Pages found;
     s_GetDsgCntMgr()->GetPLPageByImgNum(id, countOf(photos), photos.data(), &size, frame, found,
-                                        GetPropString(u"LayoutStyle"), false);
+                                        GetPropString(u"LayoutStyle"), false, 1);
     return firstOf(found);
 }

@@ -52,9 +52,11 @@ public:
         const Photos photos = request.photos.last(std::min(request.photos.size(), most));
         // Copies of one empty cell: a new one would look for the placeholder's picture each time.
         const auto cell = adopt(CKv4PrjFactory::GetInst()->CreateDemoImgObj());
-        for (const PhotoOrder& order : _ShufflePicFiles(photos))
+        for (const PhotoOrder& order : _ShufflePicFiles(photos)) {
+            if (std::ssize(pages) >= request.most) break;
             if (LayoutPage page = pageOf(request.page, cell, cellsOf(*algorithm, request, photos, order)))
                 pages.push_back(std::move(page));
+        }
         return pages;
     }
 

@@ -18,7 +18,8 @@ struct PageRequest {
     ProjectEngine::tagDSIZE frame;  // as shares of the page's shorter side
     bool photoAsBackground = false;
     const char16_t* style = nullptr;
-    bool exact = false;  // no other style will do
+    bool exact = false;        // no other style will do
+    int32_t most = INT32_MAX;  // pages
 };
 
 class CKv4LayoutItem {
@@ -31,6 +32,7 @@ public:
     // New pages, of which the first suits best.
     virtual std::vector<LayoutPage> GetData(const PageRequest& request) = 0;
     // What follows is about pages that are there already: a computed layout has none.
+    virtual void GetLayout() {}
     virtual std::vector<int32_t> GetPhotosLists() { return {}; }
     virtual std::vector<LayoutPage> CreatePageLayouts(int32_t /*photos*/, __tag_size) { return {}; }
     virtual CKVAutoPtr<ProjectEngine::IObject> CreateRelatedObject(int32_t /*photos*/, int32_t /*cell*/,

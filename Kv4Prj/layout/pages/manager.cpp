@@ -57,7 +57,8 @@ public:
     }
 
     int32_t GetPLPageByImgNum(const char16_t* id, int32_t count, const tagDSIZE* photos, const tagDSIZE* page,
-                              const tagDSIZE& frame, Pages& pages, const char16_t* style, int32_t exact) override {
+                              const tagDSIZE& frame, Pages& pages, const char16_t* style, int32_t exact,
+                              int32_t most) override {
         logStep("CKv4LayoutMgr::GetPLPageByImgNum");
         const CLayoutItemDetail* entry = find(id);
         if (!entry || !photos || !page || count <= 0) return 0;
@@ -66,7 +67,8 @@ public:
                                                .frame = frame,
                                                .photoAsBackground = (entry->attributes & kLayoutPhotoAsBackground) != 0,
                                                .style = style,
-                                               .exact = exact != 0}),
+                                               .exact = exact != 0,
+                                               .most = most}),
                        pages);
     }
 

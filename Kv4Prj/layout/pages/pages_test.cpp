@@ -137,6 +137,10 @@ TEST_F(Layouts, HaveACellForEachPhoto) {
         EXPECT_EQ(pages.size(), pageCount) << why;
         for (IPage* page : pages) EXPECT_EQ(adopt(page)->GetObjectCount(), cells) << why;
     }
+    constexpr tagDSIZE kMixed[] = {kLandscape, kLandscape, kPortrait};
+    IKVDesignLayoutMgr::Pages first;
+    EXPECT_EQ(manager->GetPLPageByImgNum(kGridLayoutId, 3, kMixed, &kPageSize, {}, first, nullptr, false, 1), 1);
+    for (IPage* page : first) adopt(page);
 }
 
 TEST(LayoutStyle, IsReadFromAPagesDescription) {
