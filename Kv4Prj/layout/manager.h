@@ -70,6 +70,15 @@ struct IKVDesignLayoutMgr : IKvUnknown {
     // The layout that a name stands for. Lent until the next AddLayout.
     virtual const char16_t* GetActualLayoutIDByName(const char16_t* id) = 0;
     virtual void ResetEnumLayouts() = 0;
+
+    // These note for how many photos the book has pages, and answer how many such counts there are: the pages of its
+    // theme, fewest photos first, or the current page alone. The list gets what was noted last.
+    virtual int32_t EnumThemePageLayouts() = 0;
+    virtual int32_t EnumSmartPageLayouts() = 0;
+    virtual int32_t GetPhotosLists(std::vector<int32_t>& counts) = 0;
+    // Loads the template's pages. Always 0.
+    virtual int32_t EnumPageLayouts(const char16_t* id) = 0;
+
     // That cell from another page of the same style, where it is a frame that suits the photo.
     virtual ProjectEngine::IObject* CreateRelatedObject(const char16_t* id, int32_t count, int32_t cell,
                                                         const char16_t* style, __tag_size photo, __tag_size page) = 0;

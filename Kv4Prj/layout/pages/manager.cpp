@@ -1,8 +1,11 @@
 #include "Kv4Prj/layout/manager.h"
 
 #include <optional>
+#include <set>
 
+#include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/log.h"
+#include "Kv4Prj/framework/module.h"
 #include "Kv4Prj/layout/cells/algorithm.h"
 #include "Kv4Prj/layout/pages/layout_item.h"
 #include "foundation/string_tools.h"
@@ -45,6 +48,10 @@ struct Description {
     bool photoAsBackground = false;
     std::optional<bool> smart;
 };
+
+IKv4Prj* currentProject() { return GetAppFrameWork() ? GetAppFrameWork()->GetCurPrj() : nullptr; }
+
+int32_t photosOn(IKv4PrjPage* page) { return countOf(cellsOf(*page)); }
 
 class CKv4LayoutMgr final : public KvObject<IKVDesignLayoutMgr> {
 public:
@@ -118,6 +125,33 @@ public:
     // Only computed layouts are reset, and they keep no pages.
     void ResetEnumLayouts() override {}
 
+    int32_t EnumThemePageLayouts() override {
+        IKv4Prj* book = currentProject();
+        if (!book) return 0;
+        const auto theme = adopt(CreateKv4BasePrj());
+        theme->CreateFromTemplate(book->GetTemplateFile());
+        std::set<int32_t> counts;
+        for (int32_t i = 0; i < theme->GetKvPageCount(); ++i) counts.insert(photosOn(adopt(theme->QueryKvPage(i))));
+        counts.erase(0);
+        m_photoCounts.assign(counts.begin(), counts.end());
+        return countOf(m_photoCounts);
+    }
+    int32_t EnumSmartPageLayouts() override {
+        IKv4Prj* book = currentProject();
+        const auto page = adopt(book ? book->QueryCurKvPage() : nullptr);
+        if (!page) return 0;
+        m_photoCounts = {photosOn(page)};
+        return 1;
+    }
+    int32_t GetPhotosLists(std::vector<int32_t>& counts) override {
+        counts = m_photoCounts;
+        return countOf(counts);
+    }
+    int32_t EnumPageLayouts(const char16_t* id) override {
+        if (const CLayoutItemDetail* entry = find(id)) entry->layout->GetLayout();
+        return 0;
+    }
+
 private:
     const CLayoutItemDetail* find(const char16_t* id) const {
         if (ViewOf(id).empty()) return nullptr;
@@ -143,6 +177,7 @@ private:
     }
 
     std::vector<CLayoutItemDetail> m_entries;
+    std::vector<int32_t> m_photoCounts;
 };
 
 }  // namespace

@@ -182,6 +182,26 @@ TEST_F(Layouts, OfTheTemplateTakeTurns) {
     EXPECT_EQ(chosen(photos), -1) << "another template has other pages";
 }
 
+TEST_F(Layouts, AreCountedForTheBook) {
+    std::vector<int32_t> counts = {7};
+    EXPECT_EQ(manager->EnumThemePageLayouts(), 0) << "no book";
+    EXPECT_EQ(manager->EnumSmartPageLayouts(), 0) << "no book";
+    EXPECT_EQ(manager->GetPhotosLists(counts), 0);
+    EXPECT_TRUE(counts.empty());
+
+    shop.writeTemplate(shop.templateFile(), {3, 1, 0, 3, 2});
+    IKv4BookPrj* book = shop.create();
+    ASSERT_TRUE(book);
+    EXPECT_EQ(manager->EnumThemePageLayouts(), 3);
+    EXPECT_EQ(manager->GetPhotosLists(counts), 3);
+    EXPECT_EQ(counts, (std::vector{1, 2, 3}));
+
+    book->SetCurPageIndex(book->GetKvPageCount() - 1);
+    EXPECT_EQ(manager->EnumSmartPageLayouts(), 1);
+    EXPECT_EQ(manager->GetPhotosLists(counts), 1);
+    EXPECT_EQ(counts[0], countOf(cellsOf(*adopt(book->QueryCurKvPage()))));
+}
+
 TEST_F(Layouts, OfTheTemplateSuitTheWishAndThePhotos) {
     const struct {
         const char* why;

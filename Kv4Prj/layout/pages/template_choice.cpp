@@ -134,7 +134,7 @@ size_t TemplateLayout::nextStyle(int32_t photos, const Candidates& candidates) {
 }
 
 std::vector<LayoutPage> TemplateLayout::GetData(const PageRequest& request) {
-    load();
+    GetLayout();
     const auto wanted = std::min(static_cast<int32_t>(request.photos.size()), GetMaxSupportCellCount());
     if (wanted <= 0) return {};
     const int32_t count = m_pages.lower_bound(wanted)->first;

@@ -23,7 +23,7 @@ bool suits(IKvPrjObjBase& frame, const tagDSIZE& photo) {
     return !(ratio >= 1.05 && photo.cx < photo.cy) && !(ratio <= 0.95 && photo.cx > photo.cy);
 }
 
-void TemplateLayout::load() {
+void TemplateLayout::GetLayout() {
     const CQuvStringW wanted = currentTemplate();
     if (!m_pages.empty() && CKV4StrTool::EqualI(m_template, wanted)) return;
     m_pages.clear();

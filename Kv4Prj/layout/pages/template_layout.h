@@ -19,12 +19,14 @@ public:
     CKVAutoPtr<ProjectEngine::IObject> CreateRelatedObject(int32_t photos, int32_t cell, const char16_t* style,
                                                            __tag_size photo, __tag_size page) override;
 
+    // Reads the file, unless that was done for this template.
+    void GetLayout() override;
+
 private:
     using IPage = ProjectEngine::IPage;
     using tagDSIZE = ProjectEngine::tagDSIZE;
     using Candidates = std::vector<LayoutPage>;
 
-    void load();
     void read(ProjectEngine::IProject& file);
     const Candidates& pagesFor(int32_t photos) const;
     // A new page of that size with copies of the cells.
