@@ -12,32 +12,36 @@ bool lacksMirrored(const Stage& stage, const Rect& area) {
     return area.right > width / 2 && width - area.right < area.left;
 }
 
-// The right half becomes the left one's mirror image.
+// The right half becomes the left one's mirror image: samples are copied on the way to the middle, and back again.
 void writeMirror(Loop& loop) {
-    constexpr Register kRow = r8, kX = r9, kMiddle = r10, kMirrored = r11, kSource = r12;
+    constexpr Register kLeft = r8, kX = r9, kColumn = r10, kSource = r11;
     const int32_t width = loop.stage.image.width, bytes = loop.pixels.bytes(), across = loop.across();
-    const int shared = log2Of(across);
+    const int32_t middle = width / 2 / across;
+    // Samples that stand for several pixels have always been taken from one pixel further right.
+    const int32_t mirrored = across == 1 ? width - 1 : width;
+    const bool isAlone = (mirrored - middle * across - (across - 1)) / across == middle;  // mirrors itself
     Assembler& code = loop.code;
+    Places places(loop);
     loop.write(
         [&] {
             code.ldr(kX, lr, offsetof(Line, numbers.column));
-            code.setConstant(lr, -bytes);
-            code.mov(kSource, lsr(kX, shared));
-            code.mla(kRow, lr, kSource, kFrom);
-            code.setConstant(kMiddle, width / 2);
-            // Samples that stand for several pixels have always been taken from one pixel further right.
-            code.setConstant(kMirrored, across == 1 ? width - 1 : width);
+            code.mov(kColumn, lsr(kX, log2Of(across)));
+            code.setConstant(kLeft, middle);
+            code.sub(kLeft, kLeft, kColumn);
+
+            code.setConstant(kSource, mirrored);
+            code.sub(kSource, kSource, kX);
+            code.rsb(kSource, kColumn, lsr(kSource, log2Of(across)));
+            code.setConstant(r3, width / 2);
+            code.cmp(kX, r3);
+            code.setConstant(r3, bytes);
+            code.when(Condition::GreaterEqual).mla(kFrom, r3, kSource, kFrom);
         },
         [&] {
-            code.mov(kSource, kX);
-            code.cmp(kX, kMiddle);
-            code.when(Condition::GreaterEqual).sub(kSource, kMirrored, kX);
-            code.addConstant(kX, kX, across);
-            if (bytes == 3) code.add(kSource, kSource, lsl(kSource, 1));
-            if (across > 1) code.mov(kSource, lsr(kSource, shared));
-            code.add(kFrom, kRow, lsl(kSource, bytes == 3 ? 0 : bytes / 2));
-            loop.pixels.read();
-            loop.pixels.write();
+            places.copy(kFrom, r3);
+            code.settingFlags().addConstant(kLeft, kLeft, -1);
+            code.when(isAlone ? Condition::GreaterEqual : Condition::Greater).addConstant(kFrom, kFrom, bytes);
+            code.when(Condition::Less).addConstant(kFrom, kFrom, -bytes);
         });
 }
 
