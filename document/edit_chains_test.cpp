@@ -238,13 +238,16 @@ private:
         if (const auto text = anyText()) text->SetFont(&font);
     }
     void paper() {
-        const tagPaperInfo_v2 paper{.width = 250 * between(3, 9), .height = 1000};
+        const int32_t width = 250 * between(3, 9);
+        const __tag_rect part{between(0, 90), between(0, 90), width - between(0, 90), 1000 - between(0, 90)};
+        const tagPaperInfo_v2 paper{.width = width, .height = 1000, .layout = oneIn(2) ? part : __tag_rect{}};
         anyListedPage()->SetPaperInfo(&paper);
     }
     void designSize() {
         __tag_size size{250 * between(3, 9), 1000};
         const tagPDSParam sizes{.mode = oneIn(3) ? kScaleVertical : kScaleHorizontal, .count = 1, .sizes = &size};
         const auto page = any(m_pages);
+        page->SetDesignSize(&size);
         oneIn(3) ? page->RemoveDesignSize(&sizes) : page->InsertDesignSize(&sizes);
     }
     void mode() { any(m_pages)->SetScalableMode(static_cast<ScalMode>(below(3))); }

@@ -113,7 +113,9 @@ __tag_rect wholePixelsOf(const tagDRECT& rect) {
 
 tagTransInfo partsOf(const Matrix& m) {
     const tagTransInfo flat{.dx = m[2][0], .dy = m[2][1], .rx = 0, .ry = 0};
-    const double rot = std::atan2(m[1][0], m[1][1]);
+    double rot = std::atan2(m[1][0], m[1][1]);
+    // A half turn is one angle, whatever the sign of a rounding error: between two of them nothing turns.
+    if (rot < kNextToNothing - kPi) rot += 2 * kPi;
     const double c = std::cos(rot), s = std::sin(rot);
     double slant = (c * m[0][1] + s * m[0][0]) / (m[0][0] * c - m[0][1] * s);
     if (std::abs(slant) < kNextToNothing) slant = 0;

@@ -83,7 +83,7 @@ bool CPEPage::SetScalableMode(ScalMode mode) {
     if (IsLocked()) return false;
     const ScalMode before = std::exchange(m_values.mode, mode);
     if (hasDesignSizes(before) && !hasDesignSizes(mode)) {
-        if (const auto* first = m_values.designSizes.first()) m_paper = m_values.designSize = first->size;
+        if (const auto* first = m_values.designSizes.first()) setPaper(m_values.designSize = first->size);
         m_values.designSizes.clear();
         for (const auto& child : children()) child->InsertLytInfo();
     }

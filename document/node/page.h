@@ -98,6 +98,8 @@ private:
 
     void updateTwin() override;
     void updatePadding();
+    // The layout's part of the paper is cut to the new one.
+    void setPaper(__tag_size size);
     // After every change of paper, mode or display.
     void updateGeometry();
     bool showsPlaceholders() const override;

@@ -33,9 +33,15 @@ int32_t saturated(int64_t value) { return static_cast<int32_t>(std::clamp<int64_
 bool CPEPage::SetDesignSize(const __tag_size* size) {
     if (!size || hasDesignSizes(m_values.mode) || IsLocked()) return false;
     if (std::exchange(m_values.designSize, *size) == *size) return true;
-    m_paper = *size;
+    setPaper(*size);
     updateGeometry();
+    followFrame();
     return true;
+}
+
+void CPEPage::setPaper(__tag_size size) {
+    m_paper = size;
+    m_layout = intersect(m_layout, {0, 0, size.cx, size.cy});
 }
 
 bool CPEPage::GetPaperInfo(tagPaperInfo_v2* paper) const {
@@ -56,8 +62,8 @@ bool CPEPage::SetPaperInfo(const tagPaperInfo_v2* paper) {
     std::memcpy(static_cast<void*>(&given), paper, std::min(paper->size, given.size));
     if (!hasArea({given.width, given.height})) return false;
 
-    m_paper = {given.width, given.height};
-    m_layout = intersect(given.layout, {0, 0, given.width, given.height});
+    m_layout = given.layout;
+    setPaper({given.width, given.height});
     m_bleed = given.bleed;
     SetElesLayoutSize();
     updateGeometry();

@@ -290,6 +290,17 @@ TEST_F(Tree, ThePaperRecordIsClampedAndItsSizeWordObeyed) {
     EXPECT_EQ(boundsOf(the("R")), (__tag_rect{480, 140, 560, 220})) << "in heights of the layout, from its centre";
     whole.height = 0;
     EXPECT_FALSE(page->SetPaperInfo(&whole));
+
+    const __tag_size smaller{400, 400};
+    ASSERT_TRUE(page->SetDesignSize(&smaller) && page->GetPaperInfo(&whole));
+    EXPECT_EQ(whole.layout, (__tag_rect{0, 100, 400, 400}));
+}
+
+TEST_F(Tree, APLPageHasTheSizeOfItsFrameWhateverItIsDesignedFor) {
+    const __tag_rect before = boundsOf(the("out"));
+    const __tag_size size{700, 900};
+    ASSERT_TRUE(pageIn("L")->SetDesignSize(&size));
+    EXPECT_EQ(boundsOf(the("out")), before);
 }
 
 TEST_F(Tree, LeavingTheDesignSizesKeepsTheFirst) {

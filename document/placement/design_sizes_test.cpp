@@ -114,6 +114,13 @@ TEST(DesignSizes, AListStaysSortedAndSeedsTheOther) {
     EXPECT_EQ(frames.valueFor({{100, 900}, kScaleVertical}), (__tag_size{100, 1}));
 }
 
+TEST(DesignSizes, WhatStandsUpsideDownAtTwoSizesDoesSoBetweenThem) {
+    const Matrix turned = scaling(-1, -1);
+    Matrix nearly = turned;
+    nearly[1][0] = -1e-18;
+    EXPECT_NEAR(interpolate(turned, nearly, {1, 2, 1.5})[1][1], -1, 1e-9);
+}
+
 TEST(DesignSizes, AFlatPlacementIsNotInterpolated) {
     const Matrix flat = scaling(0, 0), whole = scaling(2, 2);
     EXPECT_EQ(interpolate(flat, whole, {1, 2, 1.4}), flat);
