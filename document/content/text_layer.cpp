@@ -19,7 +19,8 @@ static_assert(tagPEFont::kLeft == 0 && tagPEFont::kRight == 1 && kVertAlignTop =
 
 void showFont(PAE::ITextLayer& twin, const tagPEFont& font) {
     using Twin = PAE::ITextLayer;
-    twin.SetFontSize(font.height);
+    constexpr int32_t kUsualSize = 36;
+    twin.SetFontSize(font.height < 1 ? kUsualSize : font.height);
     twin.SetFontFace(CQuvStringA(font.face));
     twin.SetFontStyle((font.bold ? Twin::kBold : 0) | (font.italic ? Twin::kItalic : 0));
     twin.SetAlignment(font.align == tagPEFont::kLeft    ? Twin::kAlignLeft
@@ -78,11 +79,13 @@ void CPETextLayer::updateTwin() {
     ResetTransform();
     CPELayer::updateTwin();
     if (!m_twin) return;
+    // The twin keeps its old box and size where the new ones are below 1.
+    const bool hasBox = m_values.wrapWidth > 0 && m_values.limitHeight > 0;
     m_twin->SetAutoWrapWidth(m_values.wrapWidth);
     m_twin->SetLimitedHeight(m_values.limitHeight);
     m_twin->SetText(CQuvStringA(m_values.text));
-    m_twin->EnableBoundsText(m_values.boundsText);
-    m_twin->EnableAutoWrap(m_values.autoWrap);
+    m_twin->EnableBoundsText(m_values.boundsText && hasBox);
+    m_twin->EnableAutoWrap(m_values.autoWrap && hasBox);
     m_twin->SetFontColor(m_values.color);
     showFont(*m_twin, m_font);
     showEffects(*m_twin, m_values);

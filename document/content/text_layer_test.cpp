@@ -113,6 +113,18 @@ TEST_F(Text, ANewAlignmentShowsAtOnce) {
     EXPECT_EQ(render(240), shown) << "also the short line has moved";
 }
 
+TEST_F(Text, WithoutABoxOrASizeShowsWhatItWillShowWhenOpenedAgain) {
+    loadPage(R"(objt{ @at(0, 0) subs{ txti{ text{@t("Some words that wrap")} font{@f("DejaVu Sans", 200)}
+                                            bdtx{#1} wrpw{@i(900)} limh{@i(1000)} } } })");
+    render(240);
+    tagPEFont font = fontOf(text(0));
+    font.height = 0;
+    ASSERT_TRUE(text(0)->SetWrapWidth(0) && text(0)->SetFont(&font));
+    const Picture shown = render(240);
+    saveAndReopen();
+    EXPECT_EQ(render(240), shown);
+}
+
 TEST_F(Text, WithoutAFactoryAllIsStoredAndNothingDrawn) {
     const auto factory = m_book.context->GetITextRendererFactory();
     m_book.context = adopt(PE_CreateContext());
