@@ -272,6 +272,18 @@ TEST(ShareFile, HoldsNothingOfAnEarlierExport) {
     EXPECT_EQ(second.files(), expected);
 }
 
+TEST(ShareFile, ReplacesNoPhotoOfItsBook) {
+    BookShop shop({.photos = 3});
+    Export share(shop);
+    const std::string picture = share.folder + "/ScrapBook_001.jpg";
+    std::filesystem::rename(toUtf8(shop.photos[2]), picture);
+    shop.photos[2] = wide(picture);
+    ASSERT_NE(shop.create(), nullptr);
+    const std::string before = readFile(picture);
+    EXPECT_EQ(share.run(), kFailed);
+    EXPECT_EQ(readFile(picture), before);
+}
+
 // The recordings may lie in the work folder already, under the names that they shall have there.
 TEST(ShareFile, TakesSoundsFromTheWorkFolder) {
     BookShop shop({.photos = 2});

@@ -1,5 +1,6 @@
 // The share file: a JPEG that carries a packed folder of page images, sounds and their description.
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 #include <memory>
@@ -203,6 +204,13 @@ Result packInto(const std::string& target, const char* folder, int32_t images) {
     return inserted ? kOk : kFailed;
 }
 
+// Somebody may put the pictures of one export into his next book.
+bool showsFileOf(const ShareFolder& folder, IKv4Prj& book) {
+    std::vector<CQuvStringW> photos;
+    book.GetUserImgFiles(photos, kShownPhotos);
+    return std::ranges::any_of(photos, [&](const CQuvStringW& photo) { return folder.wouldReplace(toUtf8(photo)); });
+}
+
 // Asked before anything is drawn or deleted.
 Result checkPlaces(const std::string& target, const char* folder) {
     constexpr uint32_t kSmallestJpeg = 200;
@@ -237,6 +245,10 @@ Result CKv4FrameWork::CreateShareFile(const char* target, const char* folder, in
     std::vector<std::string> sources = handedOver;
     sources.push_back(textOf(lastCover));
     ShareFolder work(folder, std::move(sources));
+    if (showsFileOf(work, *book)) {
+        logFailure("CreateShareFile: a photo of the book would be replaced");
+        return kFailed;
+    }
     work.removeEarlierExport();
 
     for (const auto& [key, value] : kFileInfo) work.describe("FileInfo", key, value);

@@ -20,6 +20,12 @@ bool isSameFile(const std::string& a, const std::string& b) {
            first.st_ino == second.st_ino;
 }
 
+std::string nameOf(const std::string& file) { return file.substr(file.rfind('/') + 1); }
+
+bool liesDirectlyIn(const std::string& file, const std::string& folder) {
+    return isSameFile(file.substr(0, file.rfind('/') + 1) + ".", folder);
+}
+
 bool isAmong(const std::string& file, const std::vector<std::string>& files) {
     return std::ranges::any_of(files, [&](const std::string& other) { return isSameFile(file, other); });
 }
@@ -45,14 +51,16 @@ ShareFolder::ShareFolder(std::string path, std::vector<std::string> sources)
     : m_path(std::move(path)), m_sources(std::move(sources)) {}
 
 bool ShareFolder::holds(const std::string& file) const {
-    return isSameFile(file.substr(0, file.rfind('/') + 1) + ".", m_path) ||
-           IsFilePathBelongtoPath(toUtf16(file).c_str(), toUtf16(m_path).c_str());
+    return liesDirectlyIn(file, m_path) || IsFilePathBelongtoPath(toUtf16(file).c_str(), toUtf16(m_path).c_str());
+}
+
+bool ShareFolder::wouldReplace(const std::string& file) const {
+    return isOfAnExport(nameOf(file)) && liesDirectlyIn(file, m_path);
 }
 
 void ShareFolder::removeEarlierExport() const {
     for (const std::string& file : listFolder(pathOf("*"), EntryKind::File).value_or(std::vector<std::string>()))
-        if (isOfAnExport(file.substr(file.rfind('/') + 1)) && !isAmong(file, m_sources))
-            MStreamFileDeleteS(file.c_str());
+        if (isOfAnExport(nameOf(file)) && !isAmong(file, m_sources)) MStreamFileDeleteS(file.c_str());
 }
 
 Result ShareFolder::copyIn(const std::string& source, const std::string& name) {

@@ -13,6 +13,8 @@ public:
 
     // Whether the file lies in the folder or below it, so that packing would go wrong.
     bool holds(const std::string& file) const;
+    // Whether the file lies in the folder under a name that exports take for their own.
+    bool wouldReplace(const std::string& file) const;
     std::string pathOf(const std::string& name) const { return m_path + "/" + name; }
 
     // Else another book's pages and sounds would be sent with this one. Files of other names stay.
