@@ -138,6 +138,14 @@ TEST(ReloadedBook, KeepsAllPhotosWhenTheWindowWasMissing) {
     EXPECT_EQ(photosOf(*shop.book()), shop.photos);
 }
 
+TEST(ReloadedBook, KeepsAllPhotosWhenItsProductHasNoLimits) {
+    // Such a product answers one page.
+    BookShop shop({.kind = BookKind::LayFlat, .photos = 2, .minPages = 1, .maxPages = 1});
+    ASSERT_NE(shop.create(), nullptr);
+    ASSERT_NE(shop.reload(), nullptr);
+    EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+}
+
 TEST(ReloadedBook, GrowsByTheTemplatesPages) {
     for (const BookFacts& facts : kBooks) {
         SCOPED_TRACE(nameOf(facts.kind));

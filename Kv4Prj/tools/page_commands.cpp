@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int32_t kFewestPrintedPages = 4;
-
 // One command's change of the list of pages.
 class PageEdit {
 public:

@@ -131,6 +131,9 @@ private:
     int32_t m_pageCount = 0;
 };
 
+// No tool cuts a book below this: a catalogue may leave out the limits of its products.
+inline constexpr int32_t kFewestPrintedPages = 4;
+
 class CDoChangeBookInnerPagesNum : public KvObject<IDoToolBase> {
 public:
     explicit CDoChangeBookInnerPagesNum(IKvBookModuleInternal* module) : m_module(module) {}

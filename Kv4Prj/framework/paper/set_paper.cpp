@@ -151,6 +151,7 @@ void CKvBookDoSetPaperImp::_InitNotPrintedHardCoverObjs() {
 void CKvBookDoSetPaperImp::_LimitInnerPageCount(IKv4BookPrj& book, const KV4_PAPER& paper) {
     int32_t least, most;
     m_module->GetCurBookMinMaxInnerPages(least, most, false);
+    most = std::max(most, kFewestPrintedPages);
     const int32_t pages = book.GetInnerPagesCount(1);
     if (pages > most) {
         CDoChangeBookInnerPagesNum(m_module).SetBookNewInnerNum(&book, most, false);
