@@ -219,10 +219,19 @@ TEST(CreatedBook, IsStampedWithItsTemplateAndTheDate) {
 }
 
 TEST(CreatedBook, PutsNoUnreadablePhotoOnItsCover) {
-    BookShop shop;
-    writeFile(toUtf8(shop.photos[0]), "no photo");
-    const std::string log = logOf([&] { shop.create(); });
-    ASSERT_NE(shop.book(), nullptr);
-    EXPECT_EQ(photosOf(*pageAt(*shop.book(), 0)), (std::vector{shop.photos[1]}));
-    EXPECT_NE(log.find("left out (unreadable): " + toUtf8(shop.photos[0])), log.npos);
+    for (const BookKind kind : {BookKind::Printed, BookKind::LayFlat}) {
+        SCOPED_TRACE(nameOf(kind));
+        BookShop shop({.kind = kind, .cells = {1, 1, 1, 1, 1}});
+        if (kind == BookKind::LayFlat) {
+            // The cover of such a book is its template's own page.
+            const auto design = adopt(OpenPeprj(wide(shop.templateFile())));
+            PH::GetSubPage(design, 0)->SetIdentifier("spreadedCoverPage");
+            ASSERT_TRUE(design->SaveAs(wide(shop.templateFile())));
+        }
+        writeFile(toUtf8(shop.photos[0]), "no photo");
+        const std::string log = logOf([&] { shop.create(); });
+        ASSERT_NE(shop.book(), nullptr);
+        EXPECT_EQ(photosOf(*pageAt(*shop.book(), 0)), (std::vector{shop.photos[1]}));
+        EXPECT_NE(log.find("left out (unreadable): " + toUtf8(shop.photos[0])), log.npos);
+    }
 }

@@ -12,12 +12,14 @@ namespace {
 
 using Photos = std::vector<CQuvStringW>;
 
-void fillSampleCells(IKv4BookPrj& book, Photos& photos) {
-    for (const auto& cell : coverCellsOf(book)) {
-        if (photos.empty() || !cell->IsUserImg() || !(cell->IsSampleImg() || cell->IsUserImgDemo())) continue;
-        cell->SetLayerFileName(photos.front());
-        photos.erase(photos.begin());
-    }
+void fillSampleCells(IKvBookModuleInternal& module, IKv4BookPrj& book, Photos& photos) {
+    const Cells cells = coverCellsOf(book);
+    auto next = photos.begin();
+    const auto end = next + (cells.empty() ? 0 : moveReadableFirst(module, photos));
+    for (const auto& cell : cells)
+        if (next != end && cell->IsUserImg() && (cell->IsSampleImg() || cell->IsUserImgDemo()))
+            cell->SetLayerFileName(*next++);
+    photos.erase(photos.begin(), next);
 }
 
 void dropPhotosOnCover(IKv4BookPrj& book, Photos& photos) {
@@ -73,7 +75,7 @@ private:
     // Afterwards the request lists only what still needs a page.
     void _PreProcessBookCover(IKv4BookPrj& book, tagAutoFillParam& request) {
         if (book.IsButterflyBinding())
-            fillSampleCells(book, request.photos);
+            fillSampleCells(*m_module, book, request.photos);
         else if (request.flags & kFillCover)
             CBookDoAutoFillCover(m_module, &book).FillCover(request.photos);
         else

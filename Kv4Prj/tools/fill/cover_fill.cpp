@@ -6,17 +6,12 @@
 #include "Kv4Prj/objects/objects.h"
 #include "foundation/string_tools.h"
 
-namespace {
-
-// A photo that cannot be read would leave the cover blank. Answers how many can.
 size_t moveReadableFirst(IKvBookModuleInternal& module, std::vector<CQuvStringW>& photos) {
     IKVFileInfoCache& cache = *module.GetFrameWork()->GetKvFileInfoCache();
     const auto unreadable = std::ranges::stable_partition(
         photos, [&](const CQuvStringW& photo) { return cache.GetOrgImgFileDimension(photo).cx > 0; });
     return photos.size() - unreadable.size();
 }
-
-}  // namespace
 
 bool isCanvasBook(IKv4BookPrj& book) { return CKV4StrTool::EqualI(propertyOf(book, u"luxurybooktype"), u"canvasbook"); }
 
