@@ -242,6 +242,25 @@ TEST(EditedPages, TakeAPhotoThatIsDropped) {
     EXPECT_EQ(book.album->GetUserPhotoCount(), 21);
 }
 
+// A template may show its own picture in a cell, and knows nothing of cameras.
+TEST(EditedPages, TakeADroppedPhotoAsItWasHeld) {
+    BookSetup setup = plainAlbum(BookKind::Printed, 2);
+    setup.cells = {0, 0, 0, 0};
+    setup.onEveryPage = R"(objt{ name{fr} tran{@m(1/2400, 1/2400, 0, 0)}
+        subs{ imgi{ file{@p("../paper.jpg")} phtp{#2} } rctm{ tran{@m(2400, 2400, 0, 0)} } } })";
+    EditedAlbum book(setup);
+    const std::string upright = book.folder / "upright.jpg";
+    constexpr int kTurnedRight = 6;
+    writePhoto(upright, quartersPicture(120, 120), kTurnedRight);
+    book.openAt(4);
+    book.album->EntryEdit();
+    book.album->OnDragDrop(wide(upright), 320, 400);
+    const Picture edited = book.picture();
+    EXPECT_TRUE(hasColor(edited, 160, 240, kBlue));
+    EXPECT_TRUE(hasColor(edited, 480, 240, kRed));
+    book.leave();
+}
+
 TEST(EditedPages, AreDrawnBeforeThePageTurns) {
     EditedAlbum book;
     book.openAt(4);
