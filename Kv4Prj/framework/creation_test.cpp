@@ -218,6 +218,23 @@ TEST(CreatedBook, IsStampedWithItsTemplateAndTheDate) {
     EXPECT_EQ(shop.book()->GetPropInt(u"NeedPhotos", 0), 5) << "the cells of the template and its cover";
 }
 
+// Not every designer calls his cells "fr".
+TEST(CreatedBook, ShowsPhotosUprightOnItsCover) {
+    BookShop shop({.photos = 2});
+    const auto design = adopt(OpenPeprj(wide(shop.coverFile())));
+    PH::FindObjByID(PH::GetSubPage(design, 1), "fr")->SetIdentifier("photo");
+    ASSERT_TRUE(design->SaveAs(wide(shop.coverFile())));
+    constexpr int kTurnedRight = 6;
+    writePhoto(toUtf8(shop.photos[0]), quartersPicture(120, 120), kTurnedRight);
+    ASSERT_NE(shop.create(), nullptr);
+
+    const std::string front = shop.folder / "front.jpg";
+    ASSERT_EQ(shop.framework->SaveCoverToFile(0, {300, 300}, 0, wide(front), 98), kOk);
+    const Picture picture = readPhoto(front);
+    EXPECT_TRUE(hasColor(picture, 110, 110, kBlue, 12));
+    EXPECT_TRUE(hasColor(picture, 190, 110, kRed, 12));
+}
+
 TEST(CreatedBook, PutsNoUnreadablePhotoOnItsCover) {
     for (const BookKind kind : {BookKind::Printed, BookKind::LayFlat}) {
         SCOPED_TRACE(nameOf(kind));

@@ -32,6 +32,15 @@ int32_t IKvPrjObjBase::SetLayerFileName(const char16_t* path, int32_t) {
     return PH::SetPeLayerFileName(GetPeObj(), path, true);
 }
 
+void showUserPhoto(IKvPrjObjBase& cell, const char16_t* photo) {
+    cell.SetLayerFileName(photo);
+    ILayer* layer = PH::GetLayer(cell.GetUserImgObj());
+    if (!layer) return;
+    layer->SetExifOrientation(true);
+    layer->SetUserImage(true);
+    layer->FitOut();
+}
+
 int32_t IKvPrjObjBase::GetMaskFileName(CQuvStringW& path) {
     if (GetPeObj()) PH::GetPEObjMaskFileName(GetPeObj(), path);
     return GetPeObj() != nullptr;

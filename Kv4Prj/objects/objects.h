@@ -41,6 +41,9 @@ inline CQuvStringW layerFileOf(IKvPrjObjBase& object) {
     return file;
 }
 
+// Fills a cell with a photo of the user's, upright as the camera was held.
+void showUserPhoto(IKvPrjObjBase& cell, const char16_t* photo);
+
 // The wrapper as what its kind says it is, or null:  as<IKvPrjObjFrame>(wrapper).
 template <class Interface>
 Interface* as(IKvPrjObjBase* wrapper) {

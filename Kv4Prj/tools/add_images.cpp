@@ -15,7 +15,7 @@ bool CBookDoAddImgFile::_TryFillEmptyCells(IKv4PrjPage* page, const std::vector<
             cell->GetLayerFileName(shown.emplace_back());
     }
     if (empty.size() < files.size()) return false;
-    for (size_t index = 0; index < files.size(); ++index) empty[index]->SetLayerFileName(files[index]);
+    for (size_t index = 0; index < files.size(); ++index) showUserPhoto(*empty[index], files[index]);
     return true;
 }
 

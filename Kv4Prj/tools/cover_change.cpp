@@ -76,7 +76,7 @@ void carryPhotos(Photos photos, IKv4BookPrj& book) {
     }
     for (size_t index = 0; index < places.size(); ++index) {
         if (index < photos.size())
-            places[index]->SetLayerFileName(photos[index]);
+            showUserPhoto(*places[index], photos[index]);
         else if (photoIn(*places[index]).IsEmpty())
             places[index]->SetLayerFileName(CKvPath::GetDemoPicFile());
     }

@@ -18,7 +18,7 @@ void fillSampleCells(IKvBookModuleInternal& module, IKv4BookPrj& book, Photos& p
     const auto end = next + (cells.empty() ? 0 : moveReadableFirst(module, photos));
     for (const auto& cell : cells)
         if (next != end && cell->IsUserImg() && (cell->IsSampleImg() || cell->IsUserImgDemo()))
-            cell->SetLayerFileName(*next++);
+            showUserPhoto(*cell, *next++);
     photos.erase(photos.begin(), next);
 }
 

@@ -33,7 +33,7 @@ void CBookDoAutoFillCover::FillCover(std::vector<CQuvStringW>& photos) {
     // From the last pair, because photos leave the list.
     for (size_t index = std::min(cells.size(), moveReadableFirst(*m_module, photos)); index-- > 0;) {
         if (cells[index]->GetPropInt(u"LayerEdited", 0) == 0) {
-            cells[index]->SetLayerFileName(photos[index]);
+            showUserPhoto(*cells[index], photos[index]);
         } else {
             CQuvStringW chosenByHand = layerFileOf(*cells[index]);
             if (!CKV4StrTool::EqualI(chosenByHand, photos[index])) continue;
@@ -54,5 +54,5 @@ void CBookDoAutoFillCover::After() {
     const Cells cells = cellsOf(*cover);
     const size_t readable = moveReadableFirst(*m_module, photos);
     for (size_t index = 0; index < std::min(cells.size(), readable); ++index)
-        cells[index]->SetLayerFileName(photos[index]);
+        showUserPhoto(*cells[index], photos[index]);
 }

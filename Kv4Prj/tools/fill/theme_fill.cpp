@@ -1,19 +1,9 @@
 #include "Kv4Prj/framework/book_tools.h"
-#include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/tools/fill/fillers.h"
 #include "Kv4Prj/tools/fill/theme_plan.h"
 #include "foundation/paths.h"
 
 namespace {
-
-void showPhoto(IKvPrjObjBase& cell, const CQuvStringW& photo) {
-    cell.SetLayerFileName(photo);
-    ProjectEngine::ILayer* layer = PH::GetLayer(cell.GetUserImgObj());
-    if (!layer) return;
-    layer->SetExifOrientation(true);
-    layer->SetUserImage(true);
-    layer->FitOut();
-}
 
 // A page that gets no photo stays as the template has it.
 void _AutoFillPage(IKv4FrameWork& framework, IKv4PrjPage& page, const PhotoRecords& photos) {
@@ -21,7 +11,7 @@ void _AutoFillPage(IKv4FrameWork& framework, IKv4PrjPage& page, const PhotoRecor
     auto photo = photos.begin();
     for (const auto& cell : cellsOf(page)) {
         if (photo != photos.end()) {
-            showPhoto(*cell, photo->path);
+            showUserPhoto(*cell, photo->path);
             framework.SetFillProgressInfo(4, -1, u"IDD_FILL_USERPHOTO_FILENAME", PathFindFileName(photo->path));
             ++photo;
             continue;
