@@ -71,7 +71,8 @@ public:
     // Frames, until it is so.
     bool eventually(const std::function<bool()>& isSo) {
         using namespace std::chrono_literals;
-        for (const auto end = std::chrono::steady_clock::now() + 30s; std::chrono::steady_clock::now() < end;) {
+        // Pages come within a second, but not under the sanitizers on a busy machine.
+        for (const auto end = std::chrono::steady_clock::now() + 120s; std::chrono::steady_clock::now() < end;) {
             provider->ProcessTextures(true);
             if (isSo()) return true;
             std::this_thread::sleep_for(2ms);
