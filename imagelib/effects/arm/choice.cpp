@@ -96,10 +96,7 @@ bool canCompile(const Stage& stage) {
     if (std::max(stage.image.width, stage.image.height) > kMostPixels || !Pixels::canHandle(stage.layout)) return false;
     // Loops write planes, and no pairs.
     if (isSemiPlanar(stage.layout) && stage.chroma == PlaneRule::Written) return false;
-    const Body* const body = bodyFor(stage);
-    if (!body || !body->readsAround) return body;
-    const Window window = stage.effect->window(stage);
-    return std::max(window.above, window.below) <= Body::kMostAround;
+    return bodyFor(stage);
 }
 
 }  // namespace effects::arm

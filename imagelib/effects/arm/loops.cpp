@@ -48,7 +48,8 @@ void Loop::addProduct(Register to, Register a, Register b, Register plus) {
 }
 
 void Loop::loadRow(Register to, int32_t below) {
-    code.ldr(to, lr, static_cast<int32_t>(offsetof(Line, from)) + below * kLineSize);
+    code.addConstant(to, lr, below * kLineSize);
+    code.ldr(to, to, offsetof(Line, from));
 }
 
 void Loop::loadColumn(Register to) {

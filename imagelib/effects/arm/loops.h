@@ -18,8 +18,8 @@ struct Frame {
 static_assert(sizeof(Frame) == 256);
 constexpr int32_t ownWord(int i) { return static_cast<int32_t>(offsetof(Frame, own)) + 4 * i; }
 
-// The last table: bodies that keep sums have room for them there.
-inline constexpr int kSumsTable = 3;
+// The last table: what Body::room asked for.
+inline constexpr int kRoomTable = 3;
 
 // Writes the loop of one plane, row by row and pixel by pixel.
 class Loop {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imagelib/components/block.h"
 #include "platform/platform.h"
 
 // What effects own of generated code. How it is made stands in arm.h.
@@ -37,11 +38,13 @@ struct Routines {
     bool multipliesHalves = false;  // by the processor's instructions for 16 bits
     Routine pixels;                 // one pixel at a time, wherever it lies
     Routine blocks;                 // four pixels at a time, from aligned places on; not all bodies have it
+    Block room;                     // what a call reads and keeps, as large as the bands so far have asked for
 
     void release() {
         body = nullptr;
         pixels.release();
         blocks.release();
+        room.release();
     }
 };
 

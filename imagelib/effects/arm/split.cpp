@@ -1,9 +1,7 @@
 #include "imagelib/effects/arm/split.h"
 
-#include "imagelib/components/block.h"
 #include "imagelib/effects/arm/arm.h"
 #include "imagelib/effects/arm/bodies/bodies.h"
-#include "imagelib/effects/bands.h"
 #include "platform/rect.h"
 
 namespace effects::arm {
@@ -27,62 +25,52 @@ bool isAligned(const Stage& stage, const Band& band) {
     return !band.mask || isMultiple(band.mask->rows[0], before(*band.mask, 1));
 }
 
-// The lines of one plane.
-class PlaneLines {
-public:
-    void fill(const Stage& stage, const Band& band, const Rect& area, int plane) {
-        const int32_t above = stage.routines.above, below = stage.routines.below;
-        const Cell cell = cellOf(stage.layout, plane);
-        const int32_t first = cell.firstRow(area.top), end = cell.endRow(area.bottom);
-        const int32_t column = cell.firstColumn(area.left), x = cell.lastX(column, area.right);
-        const auto offset = static_cast<size_t>(column) * static_cast<size_t>(cell.bytes);
-        for (int32_t row = first - above; row < end + below; ++row) {
-            Line& line = m_lines[row - first + above];
-            line.from = addressOf(band.from[plane][row] + offset);
-            if (row < first || row >= end) continue;
-            line.to = addressOf(band.to[plane][row] + offset);
-            // A sample goes by the last of its pixels.
-            const int32_t y = cell.lastY(row, area.bottom);
-            if (const auto numbersAt = stage.routines.body->numbersAt)
-                line.numbers = numbersAt(stage, band.area, plane, x, y);
-            if (const Placed* const picture = band.picture)
-                line.picture = addressOf(picture->rows[plane][(y - picture->y) / cell.down] +
-                                         static_cast<size_t>((x - picture->x) / cell.across * cell.bytes));
-            if (const Placed* const mask = band.mask) line.mask = addressOf(mask->rows[0][y - mask->y] + x - mask->x);
-        }
-        call = {addressOf(m_lines + above), end - first, (cell.endColumn(area.right) - column) * cell.bytes};
+// The lines of one plane, from the first one that is read.
+PlaneCall fill(Line* lines, const Stage& stage, const Band& band, const Rect& area, int plane) {
+    const int32_t above = stage.routines.above, below = stage.routines.below;
+    const Cell cell = cellOf(stage.layout, plane);
+    const int32_t first = cell.firstRow(area.top), end = cell.endRow(area.bottom);
+    const int32_t column = cell.firstColumn(area.left), x = cell.lastX(column, area.right);
+    const auto offset = static_cast<size_t>(column) * static_cast<size_t>(cell.bytes);
+    for (int32_t row = first - above; row < end + below; ++row) {
+        Line& line = lines[row - first + above];
+        line.from = addressOf(band.from[plane][row] + offset);
+        if (row < first || row >= end) continue;
+        line.to = addressOf(band.to[plane][row] + offset);
+        // A sample goes by the last of its pixels.
+        const int32_t y = cell.lastY(row, area.bottom);
+        if (const auto numbersAt = stage.routines.body->numbersAt)
+            line.numbers = numbersAt(stage, band.area, plane, x, y);
+        if (const Placed* const picture = band.picture)
+            line.picture = addressOf(picture->rows[plane][(y - picture->y) / cell.down] +
+                                     static_cast<size_t>((x - picture->x) / cell.across * cell.bytes));
+        if (const Placed* const mask = band.mask) line.mask = addressOf(mask->rows[0][y - mask->y] + x - mask->x);
     }
+    return {addressOf(lines + above), end - first, (cell.endColumn(area.right) - column) * cell.bytes};
+}
 
-    PlaneCall call;
+// How many lines a plane has at most.
+size_t lineCount(const Stage& stage, const Rect& area) {
+    return static_cast<size_t>(heightOf(area) + stage.routines.above + stage.routines.below);
+}
 
-private:
-    Line m_lines[kStripHeight + 2 * Body::kMostAround];
-};
-
-void runPiece(Stage& stage, const Band& band, const Piece& piece, const Block& sums) {
+void runPiece(Stage& stage, const Band& band, const Piece& piece) {
     const Body& body = *stage.routines.body;
-    Routine& routine = piece.inBlocks ? stage.routines.blocks : stage.routines.pixels;
-    PlaneLines planes[3];
     Call call = {};
     if (body.tables) {
         const auto tables = body.tables(stage);
         for (size_t i = 0; i < tables.size(); ++i) call.tables[i] = addressOf(tables[i]);
     }
-    if (body.keepsSums) call.tables[kSumsTable] = addressOf(sums.data());
-    Rect area = piece.area;
-    while (area.top < piece.area.bottom) {
-        // Ends between two cells.
-        area.bottom = std::min(area.top / kStripHeight * kStripHeight + kStripHeight, piece.area.bottom);
-        for (int plane = 0; plane < stage.layout.planeCount; ++plane) {
-            if ((plane ? stage.chroma : stage.luma) != PlaneRule::Written) continue;
-            planes[plane].fill(stage, band, area, plane);
-            call.planes[plane] = planes[plane].call;
-        }
-        call.x = area.left;
-        call.y = area.top;
-        routine.run(call);
-        area.top = area.bottom;
+    Line* lines = reinterpret_cast<Line*>(stage.routines.room.data());
+    for (int plane = 0; plane < stage.layout.planeCount; ++plane) {
+        if ((plane ? stage.chroma : stage.luma) != PlaneRule::Written) continue;
+        call.planes[plane] = fill(lines, stage, band, piece.area, plane);
+        lines += lineCount(stage, piece.area);
     }
+    if (body.room) call.tables[kRoomTable] = addressOf(lines);
+    call.x = piece.area.left;
+    call.y = piece.area.top;
+    (piece.inBlocks ? stage.routines.blocks : stage.routines.pixels).run(call);
 }
 
 }  // namespace
@@ -129,13 +117,11 @@ Pieces split(const Stage& stage, const Rect& area, bool isAligned) {
 }
 
 Result MProcessImage(Stage& stage, const Band& band) {
-    const auto refuses = stage.routines.body->refuses;
-    if (refuses && refuses(stage, band.area)) return kBadArgument;
-    Block sums;
-    if (stage.routines.body->keepsSums) {
-        const size_t samples = static_cast<size_t>(stage.image.width + Body::kMoreSums) * (isRgb(stage.layout) ? 3 : 1);
-        if (!sums.reserve(samples * sizeof(uint32_t))) return kNoMemory;
-    }
+    const Body& body = *stage.routines.body;
+    if (body.refuses && body.refuses(stage, band.area)) return kBadArgument;
+    const size_t lines = static_cast<size_t>(stage.layout.planeCount) * lineCount(stage, band.area);
+    if (!stage.routines.room.reserve(lines * sizeof(Line) + (body.room ? body.room(stage, band.area) : 0)))
+        return kNoMemory;
     const Pieces pieces = split(stage, band.area, isAligned(stage, band));
     const int across = cellOf(stage.layout, 2).across;
     for (int i = 0; i < pieces.count; ++i) {
@@ -144,12 +130,12 @@ Result MProcessImage(Stage& stage, const Band& band) {
         const Rect& area = piece.area;
         const int32_t whole = area.right / across * across;
         if (whole > area.left && whole < area.right) {
-            runPiece(stage, band, {{area.left, area.top, whole, area.bottom}, piece.inBlocks}, sums);
+            runPiece(stage, band, {{area.left, area.top, whole, area.bottom}, piece.inBlocks});
             piece.area.left = whole;
         }
-        runPiece(stage, band, piece, sums);
+        runPiece(stage, band, piece);
     }
-    if (const auto finish = stage.routines.body->finish) finish(stage, band.area);
+    if (body.finish) body.finish(stage, band.area);
     return kOk;
 }
 

@@ -77,6 +77,8 @@ public:
     static uint32_t factorFor(int32_t side) {
         return static_cast<uint32_t>(double{1024.0f / static_cast<float>(side)} + 0.5);
     }
+    // The sums of larger ones need more than 32 bits: their area is 2^23 and more.
+    static constexpr int32_t kMostFor32Bits = 2895;
     int32_t firstColumn() const { return m_sums.firstColumn(); }
     int32_t endColumn() const { return m_sums.endColumn(); }
 
@@ -90,8 +92,6 @@ public:
     }
 
 private:
-    static constexpr int32_t kMostFor32Bits = 2895;  // whose area is below 2^23
-
     void divide(const uint32_t* sums);
     void divide(const uint64_t* sums);
 

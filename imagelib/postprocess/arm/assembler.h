@@ -110,6 +110,9 @@ public:
     void smull(Register low, Register high, Register a, Register b) {
         MDynMullEx2(kSmull, n(low), n(high), n(a), n(b), m_writer);
     }
+    void umull(Register low, Register high, Register a, Register b) {
+        MDynMullEx2(kUmull, n(low), n(high), n(a), n(b), m_writer);
+    }
     // to = plus + (a * lower half of b, signed) >> 16
     void smlawb(Register to, Register a, Register b, Register plus) {
         MDynDSPMULEx2(kSmlaw, n(to), n(a), n(b), n(plus), 0, 0, m_writer);

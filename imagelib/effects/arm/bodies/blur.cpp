@@ -1,25 +1,38 @@
 #include "imagelib/effects/arm/bodies/bodies.h"
 #include "imagelib/effects/arm/bodies/distance.h"
 #include "imagelib/effects/arm/bodies/window_sums.h"
+#include "imagelib/effects/neighbour/byte_division.h"
 #include "imagelib/effects/neighbour/states.h"
 
 namespace effects::arm {
 
 void writeBlur(Loop& loop) {
     constexpr Register kFactor = lr, kProduct = r12, kMean = r7;
-    const int32_t radius = stateOf<BlurState>(loop.stage).radius;
+    const int32_t radius = stateOf<BlurState>(loop.stage).radius, side = 2 * radius + 1;
     WindowSums sums(loop, radius);
     Assembler& code = loop.code;
+    const auto divideTwice = [&] {
+        code.setConstant(kFactor, static_cast<int32_t>(BoxMeans::factorFor(side)));
+        for (int k = 0; k < loop.pixels.count(); ++k) {
+            code.mul(kProduct, sums.kSum[k], kFactor);
+            code.mov(kProduct, lsr(kProduct, 10));
+            code.mul(kMean, kProduct, kFactor);
+            code.limitToByte(kComponent[k], asr(kMean, 10));
+        }
+    };
+    const auto divideByArea = [&] {
+        const ByteDivision division(static_cast<uint32_t>(side * side));
+        code.setConstant(kFactor, static_cast<int32_t>(division.factor));
+        for (int k = 0; k < loop.pixels.count(); ++k) {
+            code.addConstant(kProduct, sums.kSum[k], side * side / 2);
+            code.umull(kComponent[k], kMean, kProduct, kFactor);
+            code.mov(kComponent[k], lsr(kMean, division.shift - 32));
+        }
+    };
     loop.write([&] { sums.beginRow(); },
                [&] {
                    loop.pixels.read();
-                   code.setConstant(kFactor, static_cast<int32_t>(BoxMeans::factorFor(2 * radius + 1)));
-                   for (int k = 0; k < loop.pixels.count(); ++k) {
-                       code.mul(kProduct, sums.kSum[k], kFactor);
-                       code.mov(kProduct, lsr(kProduct, 10));
-                       code.mul(kMean, kProduct, kFactor);
-                       code.limitToByte(kComponent[k], asr(kMean, 10));
-                   }
+                   side <= BoxMeans::kMostForTwoFactors ? divideTwice() : divideByArea();
                    loop.pixels.write();
                    sums.endPixel();
                });
@@ -46,7 +59,7 @@ void writeFocus(Loop& loop) {
         code.add(kPixelsEnd, kPixelsEnd, kFrom);
         code.addConstant(kPixelsEnd, kPixelsEnd, kReach * bytes);
         code.addConstant(kNext, kFrom, -kReach * bytes);
-        loop.loadTable(kTotal, kSumsTable);
+        loop.loadTable(kTotal, kRoomTable);
         code.mov(r3, 0);
         for (int k = 0; k < pixels.count(); ++k) code.str(r3, kTotal, 4 * k);
         const uint32_t next = code.here();
@@ -68,7 +81,7 @@ void writeFocus(Loop& loop) {
     loop.write(
         [&] {
             addUp();
-            loop.loadTable(kTotals, kSumsTable);
+            loop.loadTable(kTotals, kRoomTable);
             kDistance.begin(loop, state.record.x, state.record.y);
         },
         [&] {

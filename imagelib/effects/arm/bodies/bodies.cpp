@@ -51,9 +51,14 @@ bool isSketch(const Stage& stage) {
            cellOf(layout, 2).across == 1;
 }
 
-// Single pixels are no blocks.
+// Single pixels are no blocks, and the means of very large ones would not be exact. What a block has beyond the picture
+// takes as long as what it has inside, so small pictures have small blocks.
 bool isMosaic(const Stage& stage) {
-    return isEffect<kEffectMosaic>(stage) && stateOf<MosaicState>(stage).record.size > 1;
+    if (!isEffect<kEffectMosaic>(stage)) return false;
+    constexpr int32_t kSmall = 128, kLargest = 2047;
+    const int32_t size = stateOf<MosaicState>(stage).record.size;
+    const int32_t shorter = std::min(stage.image.width, stage.image.height);
+    return size > 1 && size <= std::clamp(shorter, kSmall, kLargest);
 }
 
 // Smooth pixels are mixed byte by byte.
@@ -70,15 +75,21 @@ bool isWarping(const Stage& stage) {
 // The common 32-bit pixels are weighed in another way.
 bool isCartoon(const Stage& stage) { return isEffect<kEffectCartoon>(stage) && !is32Bit(stage.layout); }
 
-// Larger squares are divided in another way, and chroma goes by rules of its own.
+// The sums of larger squares need more than 32 bits, and chroma goes by rules of its own.
 bool isBlur(const Stage& stage) {
     return isEffect<kEffectBlur>(stage) && stage.layout.planeCount == 1 &&
-           2 * stateOf<BlurState>(stage).radius + 1 <= BoxMeans::kMostForTwoFactors;
+           2 * stateOf<BlurState>(stage).radius + 1 <= BoxMeans::kMostFor32Bits;
 }
 
 // Squared distances must fit 32 bits.
 bool isFocus(const Stage& stage) {
     return isEffect<kEffectFocus>(stage) && stateOf<FocusState>(stage).zones[0].square <= INT32_MAX;
+}
+
+// A word for each sample of a row, and of some pixels more.
+size_t roomForSums(const Stage& stage, const Rect&) {
+    constexpr int32_t kMore = 16;
+    return static_cast<size_t>(stage.image.width + kMore) * (isRgb(stage.layout) ? 3 : 1) * sizeof(uint32_t);
 }
 
 // Every body has a line here.
@@ -166,17 +177,17 @@ constexpr Body kBodies[] = {
      .tables = [](const Stage& stage) -> Tables { return {&stateOf<SketchState>(stage).tone}; },
      .readsAround = true},
     {.name = "emboss", .takes = isEffect<kEffectEmboss>, .write = writeEmboss, .readsAround = true},
-    {.name = "blur", .takes = isBlur, .write = writeBlur, .readsAround = true, .keepsSums = true},
-    {.name = "focus", .takes = isFocus, .write = writeFocus, .keepsSums = true},
-    {.name = "ink", .takes = isEffect<kEffectInk>, .write = writeInk, .readsAround = true, .keepsSums = true},
-    {.name = "cartoon", .takes = isCartoon, .write = writeCartoon, .readsAround = true, .keepsSums = true},
+    {.name = "blur", .takes = isBlur, .write = writeBlur, .readsAround = true, .room = roomForSums},
+    {.name = "focus", .takes = isFocus, .write = writeFocus, .room = roomForSums},
+    {.name = "ink", .takes = isEffect<kEffectInk>, .write = writeInk, .readsAround = true, .room = roomForSums},
+    {.name = "cartoon", .takes = isCartoon, .write = writeCartoon, .readsAround = true, .room = roomForSums},
 
     {.name = "mosaic",
      .takes = isMosaic,
      .write = writeMosaic,
      .blocks = Blocks::OfPlanes,
      .readsAround = true,
-     .keepsSums = true,
+     .room = roomForSums,
      .numbersAt = blockAt},
     {.name = "straighten",
      .takes = isStraighten,

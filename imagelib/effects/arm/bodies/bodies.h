@@ -21,10 +21,9 @@ struct Body {
     // Tables that the loop reads, which stay where the stage has them.
     Tables (*tables)(const Stage&) = nullptr;
     bool isForAllPlanes = false;  // `write` is called for the first plane only, and its loop also writes the others
-    bool readsAround = false;     // also the rows that the effect's window asks for, if they are no more than this
-    static constexpr int32_t kMostAround = 128;
-    bool keepsSums = false;  // the last table is room for a word for each sample of a row, and of so many pixels more
-    static constexpr int32_t kMoreSums = 16;
+    bool readsAround = false;     // also the rows that the effect's window asks for
+    // Bytes that the loop has to itself while it writes an area. They are the last table.
+    size_t (*room)(const Stage&, const Rect& area) = nullptr;
     // Numbers for a row that begins with this pixel, and what remains to be done when all of an area is written.
     Numbers (*numbersAt)(const Stage&, const Rect& area, int plane, int32_t x, int32_t y) = nullptr;
     void (*finish)(Stage&, const Rect& area) = nullptr;

@@ -67,7 +67,7 @@ struct Trial {
 
     // Few, because records name places in them.
     static Size sizeFor(uint32_t seed) {
-        constexpr int32_t kWidths[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 61}, kHeights[] = {1, 2, 4, 7, 16, 130};
+        constexpr int32_t kWidths[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 61}, kHeights[] = {1, 2, 4, 7, 16, 300};
         return {kWidths[seed / 6 % 10], kHeights[seed % 6]};
     }
 

@@ -9,9 +9,10 @@ namespace effects::arm {
 
 namespace {
 
-// Some layouts have the mean of every second pixel where the size is a power of two.
+// Some layouts have the mean of every second pixel where the size is a power of two up to 256.
 int32_t mosaicStep(const PixelLayout& layout, int32_t size) {
-    return !is24Bit(layout) && !isYuv420(layout) && std::has_single_bit(static_cast<uint32_t>(size)) ? 2 : 1;
+    const bool isPower = size <= 256 && std::has_single_bit(static_cast<uint32_t>(size));
+    return !is24Bit(layout) && !isYuv420(layout) && isPower ? 2 : 1;
 }
 
 }  // namespace
@@ -95,7 +96,7 @@ void writeMosaic(Loop& loop) {
             loop.loadColumn(kColumn);
             code.orWith(kColumn, kColumn, static_cast<uint32_t>(across - 1));
             code.mov(kTarget, kTo);
-            loop.loadTable(kMeans, kSumsTable);
+            loop.loadTable(kMeans, kRoomTable);
 
             const uint32_t nextBlock = code.here();
             sumUp();
@@ -114,7 +115,7 @@ void writeMosaic(Loop& loop) {
 
             code.land(toSame);
             code.land(toEnd);
-            loop.loadTable(kMeans, kSumsTable);
+            loop.loadTable(kMeans, kRoomTable);
         },
         [&] {
             if (pixels.count() > 1) pixels.read();  // alpha stays

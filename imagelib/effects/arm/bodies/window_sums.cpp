@@ -37,7 +37,7 @@ void WindowSums::addRow(Register line, bool isLeaving) {
     m_code.sub(kPixel, kPixel, kScratch);
     m_code.ldr(kPixelsEnd, sp, ownWord(kSpan));
     m_code.add(kPixelsEnd, kPixelsEnd, kPixel);
-    m_loop.loadTable(kColumn, kSumsTable);
+    m_loop.loadTable(kColumn, kRoomTable);
     const uint32_t next = m_code.here();
     pixels.readAt(kPixel, kComponent, kWord);
     for (int k = 0; k < pixels.count(); ++k) {
@@ -62,7 +62,7 @@ void WindowSums::addColumn(Register column, bool isLeaving) {
     }
 }
 
-// The columns are summed up for a strip's first row, and go down with the rows that follow.
+// The columns are summed up for the rectangle's first row, and go down with the rows that follow.
 void WindowSums::sumColumns() {
     constexpr Register kLine = r11, kWord = r3, kZero = r4, kWordsEnd = r5, kRatio = r6, kLastLine = r10;
     m_code.ldr(r3, sp, offsetof(Frame, call));
@@ -71,7 +71,7 @@ void WindowSums::sumColumns() {
     m_code.cmp(r3, r4);
     const Assembler::Jump goesOn = m_code.when(Condition::NotEqual).jump();
 
-    m_loop.loadTable(kWord, kSumsTable);
+    m_loop.loadTable(kWord, kRoomTable);
     m_code.ldr(r4, sp, ownWord(kSpan));
     m_code.setConstant(kRatio, m_ratio);
     m_code.mla(kWordsEnd, r4, kRatio, kWord);
@@ -100,7 +100,7 @@ void WindowSums::sumColumns() {
 // Beyond the picture lie its outermost columns again.
 void WindowSums::sumFirstSquare() {
     constexpr Register kFirstColumn = r3, kLastColumn = r4, kColumnsEnd = r5, kRatio = r6, kBytes = r7, kColumn = r12;
-    m_loop.loadTable(kFirstColumn, kSumsTable);
+    m_loop.loadTable(kFirstColumn, kRoomTable);
     m_code.str(kFirstColumn, sp, ownWord(kFirst));
     m_code.setConstant(kRatio, m_ratio);
     m_code.ldr(kBytes, sp, ownWord(kSpan));
