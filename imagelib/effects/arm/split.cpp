@@ -88,6 +88,11 @@ void AdjustRect(Rect* rect, const Rect* bound) {
 
 Pieces split(const Stage& stage, const Rect& area, bool isAligned) {
     Pieces pieces;
+    const auto staysWhole = stage.routines.body->staysWhole;
+    if (staysWhole && staysWhole(stage, area)) {
+        pieces.add(area, false);
+        return pieces;
+    }
     const bool hasBlocks = stage.routines.blocks.entry;
     if (stage.effect->isMerge) {
         const bool isWhole = !((area.left | area.top | area.right | area.bottom) & 3);

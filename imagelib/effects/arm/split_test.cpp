@@ -2,25 +2,28 @@
 
 #include <gtest/gtest.h>
 
+#include "imagelib/effects/arm/arm.h"
+#include "imagelib/effects/test_effects.h"
+
 namespace effects::arm {
 
 namespace {
 
 std::vector<Piece> piecesOf(uint32_t effect, uint32_t color, const Rect& area, bool isAligned) {
-    const Effect described = {.id = effect, .isMerge = effect == kEffectMergePicture};
-    Stage stage;
-    stage.effect = &described;
-    EXPECT_EQ(mbf_GetPixInfo(color, &stage.layout), kOk);
-    int code = 0;
-    stage.routines.blocks.entry = &code;
+    const std::vector<SampleRecord> records = sampleRecords({16, 16});
+    MIPHandle handle = nullptr;
+    EXPECT_EQ(create(*std::ranges::find(records, effect, &SampleRecord::effect), color, {16, 16}, &handle), kOk);
+    Stage& stage = handle->run(0).stage;
+    stage.routines.release();
+    EXPECT_EQ(compile(stage, 0), kOk);
     const Pieces pieces = split(stage, area, isAligned);
+    MIPDestroy(handle);
     return {pieces.piece, pieces.piece + pieces.count};
 }
 
 }  // namespace
 
 TEST(Split, GivesTheAlignedCoreToBlocks) {
-    constexpr uint32_t kLookUp = 0x1800;
     const struct {
         const char* why;
         uint32_t effect, color;
@@ -29,21 +32,35 @@ TEST(Split, GivesTheAlignedCoreToBlocks) {
         std::vector<Piece> pieces;
     } cases[] = {
         {"ten columns from column 3",
-         kLookUp,
+         kEffectNegative,
          kColorRgb24,
          {3, 0, 13, 5},
          true,
          {{{4, 0, 12, 5}, true}, {{3, 0, 4, 5}, false}, {{12, 0, 13, 5}, false}}},
-        {"other planes", kLookUp, kColorRgb24, {3, 0, 13, 5}, false, {{{3, 0, 13, 5}, false}}},
+        {"other planes", kEffectNegative, kColorRgb24, {3, 0, 13, 5}, false, {{{3, 0, 13, 5}, false}}},
         {"planes in pairs of lines",
-         kLookUp,
+         kEffectNegative,
          kColorYuvPlanar22,
          {0, 1, 9, 5},
          true,
          {{{0, 2, 8, 4}, true}, {{0, 1, 9, 2}, false}, {{0, 4, 9, 5}, false}, {{8, 2, 9, 4}, false}}},
-        {"no column of four", kLookUp, kColorRgb24, {5, 2, 7, 3}, true, {{{5, 2, 7, 3}, false}}},
-        {"merges go one way", kEffectMergePicture, kColorRgb24, {4, 0, 12, 8}, true, {{{4, 0, 12, 8}, true}}},
-        {"or the other", kEffectMergePicture, kColorRgb24, {4, 0, 13, 8}, true, {{{4, 0, 13, 8}, false}}},
+        {"no column of four", kEffectNegative, kColorRgb24, {5, 2, 7, 3}, true, {{{5, 2, 7, 3}, false}}},
+        {"merges go one way", kEffectMergeColor, kColorRgb24, {4, 0, 12, 8}, true, {{{4, 0, 12, 8}, true}}},
+        {"or the other", kEffectMergeColor, kColorRgb24, {4, 0, 13, 8}, true, {{{4, 0, 13, 8}, false}}},
+        {"blocks of pixels", kEffectMosaic, kColorRgb24, {3, 0, 13, 5}, true, {{{3, 0, 13, 5}, false}}},
+        {"that begin anew",
+         kEffectMosaic,
+         kColorGray8,
+         {3, 0, 13, 4},
+         true,
+         {{{4, 0, 12, 4}, true}, {{3, 0, 4, 4}, false}, {{12, 0, 13, 4}, false}}},
+        {"a part of turned planes", kEffectStraighten, kColorGray8, {3, 0, 13, 5}, true, {{{3, 0, 13, 5}, false}}},
+        {"whole rows of them",
+         kEffectStraighten,
+         kColorGray8,
+         {0, 0, 13, 4},
+         true,
+         {{{0, 0, 12, 4}, true}, {{12, 0, 13, 4}, false}}},
     };
     for (const auto& c : cases) EXPECT_EQ(piecesOf(c.effect, c.color, c.area, c.isAligned), c.pieces) << c.why;
 }

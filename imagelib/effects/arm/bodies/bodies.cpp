@@ -188,6 +188,7 @@ constexpr Body kBodies[] = {
      .blocks = Blocks::OfPlanes,
      .readsAround = true,
      .room = roomForSums,
+     .staysWhole = [](const Stage& stage, const Rect&) { return is24Bit(stage.layout); },
      .numbersAt = blockAt},
     {.name = "straighten",
      .takes = isStraighten,
@@ -198,6 +199,7 @@ constexpr Body kBodies[] = {
          return {state.columns.get(), state.rows.get()};
      },
      .readsAround = true,
+     .staysWhole = [](const Stage& stage, const Rect& area) { return !isRgb(stage.layout) && area.left; },
      .numbersAt = placeAt},
     {.name = "warping",
      .takes = isWarping,

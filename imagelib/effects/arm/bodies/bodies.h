@@ -24,6 +24,8 @@ struct Body {
     bool readsAround = false;     // also the rows that the effect's window asks for
     // Bytes that the loop has to itself while it writes an area. They are the last table.
     size_t (*room)(const Stage&, const Rect& area) = nullptr;
+    // Areas that must not fall into pieces: they go whole to the form of single pixels.
+    bool (*staysWhole)(const Stage&, const Rect& area) = nullptr;
     // Numbers for a row that begins with this pixel, and what remains to be done when all of an area is written.
     Numbers (*numbersAt)(const Stage&, const Rect& area, int plane, int32_t x, int32_t y) = nullptr;
     void (*finish)(Stage&, const Rect& area) = nullptr;
