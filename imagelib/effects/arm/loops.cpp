@@ -47,6 +47,14 @@ void Loop::addProduct(Register to, Register a, Register b, Register plus) {
     stage.routines.multipliesHalves ? code.smlabb(to, a, b, plus) : code.mla(to, a, b, plus);
 }
 
+Assembler::Jump Loop::jumpAfterFirstRow() {
+    code.ldr(r3, sp, offsetof(Frame, call));
+    code.ldr(r3, r3, offsetof(Call, y));
+    code.ldr(r4, sp, offsetof(Frame, y));
+    code.cmp(r3, r4);
+    return code.when(Condition::NotEqual).jump();
+}
+
 void Loop::loadRow(Register to, int32_t below) {
     code.addConstant(to, lr, below * kLineSize);
     code.ldr(to, to, offsetof(Line, from));

@@ -56,6 +56,8 @@ public:
     // to = a * b + plus, where a and b have 16 bits with their signs.
     void addProduct(Register to, Register a, Register b, Register plus);
     void loadTable(Register to, int i);
+    // A jump that all rows but the rectangle's first one take. Uses r3 and r4.
+    Assembler::Jump jumpAfterFirstRow();
     // Where the rectangle begins in another row, so many below the one whose Line is at lr.
     void loadRow(Register to, int32_t below);
     // The rectangle's first column, in pixels of the picture.

@@ -32,9 +32,10 @@ PlaneCall fill(Line* lines, const Stage& stage, const Band& band, const Rect& ar
     const int32_t first = cell.firstRow(area.top), end = cell.endRow(area.bottom);
     const int32_t column = cell.firstColumn(area.left), x = cell.lastX(column, area.right);
     const auto offset = static_cast<size_t>(column) * static_cast<size_t>(cell.bytes);
+    const auto rowBeyond = stage.routines.body->rowBeyond;
     for (int32_t row = first - above; row < end + below; ++row) {
         Line& line = lines[row - first + above];
-        line.from = addressOf(band.from[plane][row] + offset);
+        line.from = addressOf(band.from[plane][rowBeyond ? rowBeyond(row, stage.image.height) : row] + offset);
         if (row < first || row >= end) continue;
         line.to = addressOf(band.to[plane][row] + offset);
         // A sample goes by the last of its pixels.

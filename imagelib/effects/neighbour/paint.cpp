@@ -1,4 +1,5 @@
 #include "imagelib/effects/neighbour/neighbour.h"
+#include "imagelib/effects/neighbour/states.h"
 #include "imagelib/effects/neighbour/surroundings.h"
 #include "imagelib/pixels/wide_registers.h"
 
@@ -17,14 +18,11 @@ ZEL_WIDE void weighColors(PixelRow& row, int blue) {
 
 // --- Oil paint: every pixel takes a colour of the brightness that is most frequent around it
 
-struct OilPaintState : EffectState {
-    MIPOilPaintParam record;
-};
-
 Result setUpOilPaint(Stage& stage, void* record) {
     OilPaintState* state;
     ZEL_TRY(makeState(stage, record, &state));
     state->record.brush = std::clamp(state->record.brush, 1, 50);
+    state->blue = blueOf(stage.layout);
     return kOk;
 }
 
@@ -38,11 +36,8 @@ public:
         std::fill(std::begin(m_count), std::end(m_count), 0);
         m_left = x - m_size / 2;
         for (int32_t k = 0; k < m_size; ++k) {
-            // Above and below the picture its lines come again in reverse.
-            int32_t line = std::abs(y - m_size / 2 + k);
-            if (line >= m_height) line = std::max(2 * m_height - 2 - line, 0);
-            m_line[k] = line;
-            m_row[k] = m_light.at(0, line);
+            m_line[k] = OilPaintState::rowBeyond(y - m_size / 2 + k, m_height);
+            m_row[k] = m_light.at(0, m_line[k]);
             for (int32_t i = 0; i < m_size; ++i) add(shadeAt(m_left + i, k), m_left + i, k);
         }
     }
@@ -76,10 +71,10 @@ private:
 };
 
 Result oilPaint(Stage& stage, const Band& band) {
-    const int32_t size = static_cast<const OilPaintState&>(*stage.state).record.brush;
-    const int blue = blueOf(stage.layout);
+    const auto& state = static_cast<const OilPaintState&>(*stage.state);
+    const int32_t size = state.record.brush;
     Surroundings light(stage, band, Window::around(size));
-    ZEL_TRY(light.weigh([&](PixelRow& row) { weighColors(row, blue); }));
+    ZEL_TRY(light.weigh([&](PixelRow& row) { weighColors(row, state.blue); }));
     Brush brush(light, size, stage.image.height);
     return changePixels(stage.layout, band, [&](const auto& pixels, Pixel& pixel, int32_t x, int32_t y) {
         x == band.area.left ? brush.startAt(x, y) : brush.moveOn();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdlib>
+
 #include "imagelib/effects/neighbour/box_sums.h"
 
 // What effects prepare, as plain values: loops in other languages read it where it lies.
@@ -41,6 +43,17 @@ struct FocusZone {
 struct FocusState : EffectState {
     MIPFocusParam record;
     FocusZone zones[3];  // the furthest first
+};
+
+struct OilPaintState : EffectState {
+    MIPOilPaintParam record;
+    int blue;  // the component that counts as blue
+
+    // Above and below the picture its rows come again in reverse.
+    static int32_t rowBeyond(int32_t row, int32_t height) {
+        row = std::abs(row);
+        return row < height ? row : std::max(2 * height - 2 - row, 0);
+    }
 };
 
 struct SketchState : EffectState {

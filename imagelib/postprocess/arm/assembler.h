@@ -142,6 +142,7 @@ public:
 
     void ldr(Register to, Register base, Operand index) { memory(kLoad, 0, to, base, index); }
     void ldrb(Register to, Register base, Operand index) { memory(kLoad, kModByte, to, base, index); }
+    void str(Register from, Register base, Operand index) { memory(kStore, 0, from, base, index); }
     void strb(Register from, Register base, Operand index) { memory(kStore, kModByte, from, base, index); }
 
     // Floating point, of both precisions. Integers lie in single registers, and are rounded towards 0.

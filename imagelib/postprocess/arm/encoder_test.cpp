@@ -54,6 +54,7 @@ const Case kInstructions[] = {
     {"pld [r2, #64]", [](auto* w) { MDynLSIOEx2(kPreload, 0, 2, 64, w); }},
     {"pld [r2, #-64]", [](auto* w) { MDynLSIOEx2(kPreload, 0, 2, -64, w); }},
     {"ldr r1, [r2, r3, lsl #2]", [](auto* w) { MDynLSROEx2(kLoad, 1, 2, 3, kLsl, 2, w); }},
+    {"str r1, [r2, r3, lsl #2]", [](auto* w) { MDynLSROEx2(kStore, 1, 2, 3, kLsl, 2, w); }},
     {"strb r1, [r2, -r3, asr #1]", [](auto* w) { MFlag(kModByte, w), MDynLSROEx2(kStore, 1, 2, -3, kAsr, 1, w); }},
     {"ldrh r1, [r2, r3]!", [](auto* w) { MFlag(kModHalf + kModWriteBack, w), MDynLSROEx2(kLoad, 1, 2, 3, 0, 0, w); }},
     {"pld [r2, r3]", [](auto* w) { MDynLSROEx2(kPreload, 0, 2, 3, 0, 0, w); }},

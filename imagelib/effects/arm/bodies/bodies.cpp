@@ -7,6 +7,7 @@
 #include "imagelib/effects/geometry/states.h"
 #include "imagelib/effects/merge.h"
 #include "imagelib/effects/neighbour/states.h"
+#include "platform/rect.h"
 
 namespace effects::arm {
 
@@ -90,6 +91,12 @@ bool isFocus(const Stage& stage) {
 size_t roomForSums(const Stage& stage, const Rect&) {
     constexpr int32_t kMore = 16;
     return static_cast<size_t>(stage.image.width + kMore) * (isRgb(stage.layout) ? 3 : 1) * sizeof(uint32_t);
+}
+
+// A byte for each pixel that the brush touches, line by line.
+size_t roomForShades(const Stage& stage, const Rect& area) {
+    const int32_t brush = stateOf<OilPaintState>(stage).record.brush;
+    return static_cast<size_t>(heightOf(area) + brush) * static_cast<size_t>(stage.image.width + brush);
 }
 
 // Every body has a line here.
@@ -177,6 +184,14 @@ constexpr Body kBodies[] = {
      .tables = [](const Stage& stage) -> Tables { return {&stateOf<SketchState>(stage).tone}; },
      .readsAround = true},
     {.name = "emboss", .takes = isEffect<kEffectEmboss>, .write = writeEmboss, .readsAround = true},
+    {.name = "oil paint",
+     .takes = isEffect<kEffectOilPaint>,
+     .write = writeOilPaint,
+     .readsAround = true,
+     .rowBeyond = OilPaintState::rowBeyond,
+     .room = roomForShades,
+     // Its colours depend on how the brush came there from the area's first column.
+     .staysWhole = [](const Stage&, const Rect&) { return true; }},
     {.name = "blur", .takes = isBlur, .write = writeBlur, .readsAround = true, .room = roomForSums},
     {.name = "focus", .takes = isFocus, .write = writeFocus, .room = roomForSums},
     {.name = "ink", .takes = isEffect<kEffectInk>, .write = writeInk, .readsAround = true, .room = roomForSums},

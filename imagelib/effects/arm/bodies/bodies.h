@@ -22,6 +22,8 @@ struct Body {
     Tables (*tables)(const Stage&) = nullptr;
     bool isForAllPlanes = false;  // `write` is called for the first plane only, and its loop also writes the others
     bool readsAround = false;     // also the rows that the effect's window asks for
+    // The row that lies where the picture has none. Usually its edge comes again.
+    int32_t (*rowBeyond)(int32_t row, int32_t height) = nullptr;
     // Bytes that the loop has to itself while it writes an area. They are the last table.
     size_t (*room)(const Stage&, const Rect& area) = nullptr;
     // Areas that must not fall into pieces: they go whole to the form of single pixels.
@@ -82,6 +84,8 @@ void writeMosaic(Loop& loop);
 Numbers placeAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 void writeStraighten(Loop& loop);
 void writeWarping(Loop& loop);
+
+void writeOilPaint(Loop& loop);
 
 void writeBlur(Loop& loop);
 void writeFocus(Loop& loop);

@@ -65,11 +65,7 @@ void WindowSums::addColumn(Register column, bool isLeaving) {
 // The columns are summed up for the rectangle's first row, and go down with the rows that follow.
 void WindowSums::sumColumns() {
     constexpr Register kLine = r11, kWord = r3, kZero = r4, kWordsEnd = r5, kRatio = r6, kLastLine = r10;
-    m_code.ldr(r3, sp, offsetof(Frame, call));
-    m_code.ldr(r3, r3, offsetof(Call, y));
-    m_code.ldr(r4, sp, offsetof(Frame, y));
-    m_code.cmp(r3, r4);
-    const Assembler::Jump goesOn = m_code.when(Condition::NotEqual).jump();
+    const Assembler::Jump goesOn = m_loop.jumpAfterFirstRow();
 
     m_loop.loadTable(kWord, kRoomTable);
     m_code.ldr(r4, sp, ownWord(kSpan));
