@@ -6,7 +6,7 @@
 
 namespace effects::arm {
 
-void writeBlur(Loop& loop) {
+void MDyn_Blur(Loop& loop) {
     constexpr Register kFactor = lr, kProduct = r12, kMean = r7;
     const int32_t radius = stateOf<BlurState>(loop.stage).radius, side = 2 * radius + 1;
     WindowSums sums(loop, radius);
@@ -39,7 +39,7 @@ void writeBlur(Loop& loop) {
 }
 
 // One place stays sharp, and everything around it is blurred sideways.
-void writeFocus(Loop& loop) {
+void MDyn_Focus(Loop& loop) {
     constexpr Distance kDistance = {r9, r10};
     constexpr Register kTotals = r11, kSquare = r12, kPart = lr, kProduct = r7;
     constexpr int32_t kReach = FocusZone::kMostReach;

@@ -42,58 +42,58 @@ const State& stateOf(const Stage& stage) {
     return static_cast<const State&>(*stage.state);
 }
 
-void writeMerge(Loop& loop);
-void writeLookup(Loop& loop);
+void MDyn_MergeFillColor(Loop& loop);
+void MDyn_LookUpTable(Loop& loop);
 
-void writeGray(Loop& loop);
-void writeGrayNegative(Loop& loop);
-void writeMoonlight(Loop& loop);
-void writeOldPhoto(Loop& loop);
-void writeOldPhotoYuv(Loop& loop);
-void writeFireLight(Loop& loop);
+void MDyn_GrayRGB(Loop& loop);
+void MDyn_GrayNegative(Loop& loop);
+void MDyn_MoonLight(Loop& loop);
+void MDyn_OldPhoto(Loop& loop);
+void MDyn_OldPhotoYUV(Loop& loop);
+void MDyn_FireLightRGB(Loop& loop);
 
-void writeHue(Loop& loop);
+void MDyn_HueSaturation(Loop& loop);
 Tables hueTables(const Stage& stage);
-void writeFixedTint(Loop& loop);
-void writeInvertedTint(Loop& loop);
+void MDyn_FixedTint(Loop& loop);
+void MDyn_InvertedTint(Loop& loop);
 
-void writeDither(Loop& loop);
-void writeNoise(Loop& loop);
+void MDyn_DitherRGB(Loop& loop);
+void MDyn_Noise(Loop& loop);
 Numbers noiseAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 void drawAll(Stage& stage, const Rect& area);
 
-void writeGlow(Loop& loop);
-void writeSpotlight(Loop& loop);
-void writeFocalGray(Loop& loop);
+void MDyn_Glow(Loop& loop);
+void MDyn_Spotlight(Loop& loop);
+void MDyn_FocalWhiteBlack(Loop& loop);
 
-void writeSurface(Loop& loop);
+void MDyn_Surface(Loop& loop);
 Numbers reliefAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
-void writeGrid(Loop& loop);
+void MDyn_3DGrid(Loop& loop);
 Numbers cellAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
 
-void writeMirror(Loop& loop);
+void MDyn_Mirror(Loop& loop);
 bool lacksMirrored(const Stage& stage, const Rect& area);
 
-void writeSharpen565(Loop& loop);
-void writeDespeckle(Loop& loop);
-void writeSketch(Loop& loop);
-void writeEmboss(Loop& loop);
+void MDyn_Sharpen(Loop& loop);
+void MDyn_Despeckle(Loop& loop);
+void MDyn_Sketch(Loop& loop);
+void MDyn_Emboss(Loop& loop);
 
 Numbers blockAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
-void writeMosaic(Loop& loop);
+void MDyn_Mosaic(Loop& loop);
 Numbers placeAt(const Stage& stage, const Rect& area, int plane, int32_t x, int32_t y);
-void writeStraighten(Loop& loop);
-void writeWarping(Loop& loop);
+void MDyn_Straighten(Loop& loop);
+void MDyn_Warping(Loop& loop);
 
-void writeOilPaint(Loop& loop);
+void MDyn_OilPaint(Loop& loop);
 
-void writeBlur(Loop& loop);
-void writeFocus(Loop& loop);
-void writeInk(Loop& loop);
-void writeCartoon(Loop& loop);
+void MDyn_Blur(Loop& loop);
+void MDyn_Focus(Loop& loop);
+void MDyn_Ink(Loop& loop);
+void MDyn_Cartoon(Loop& loop);
 
-void writeHighlights(Loop& loop);
-void writeWhiteBalance(Loop& loop);
-void writeDynamicLighting(Loop& loop);
+void MDyn_HighlightShadow(Loop& loop);
+void MDyn_WhiteBalance(Loop& loop);
+void MDyn_DynamicLighting(Loop& loop);
 
 }  // namespace effects::arm

@@ -42,7 +42,7 @@ constexpr uint32_t kAlwaysInk = 55;
 }  // namespace
 
 // Black and white.
-void writeInk(Loop& loop) {
+void MDyn_Ink(Loop& loop) {
     Assembler& code = loop.code;
     compareWithSquare(loop, [&] {
         code.when(Condition::GreaterEqual).mov(kLuma, 0);
@@ -54,7 +54,7 @@ void writeInk(Loop& loop) {
 }
 
 // Ink over the photo.
-void writeCartoon(Loop& loop) {
+void MDyn_Cartoon(Loop& loop) {
     constexpr Register kChange = lr;
     const Cell chroma = cellOf(loop.stage.layout, 2);
     const int32_t black = chroma.across * chroma.down > 1 ? 127 : 117;

@@ -96,7 +96,7 @@ bool isAlpha(const PixelLayout& layout, int byte) {
 }  // namespace
 
 // A sample becomes the mean of its neighbours, but for those at edges.
-void writeDespeckle(Loop& loop) {
+void MDyn_Despeckle(Loop& loop) {
     ThreeRows rows(loop);
     Assembler& code = loop.code;
     loop.write([&] { rows.beginRow(); },
@@ -117,7 +117,7 @@ void writeDespeckle(Loop& loop) {
 }
 
 // The stronger an edge, the darker.
-void writeSketch(Loop& loop) {
+void MDyn_Sketch(Loop& loop) {
     constexpr uint32_t kPaper = 180;  // lighter tones leave a coloured sketch alone
     constexpr Register kTone = r12, kLuma = lr;
     constexpr int kOwnBytes = 1, kStrengths = 4, kAlpha = 7;  // words on the stack
@@ -172,7 +172,7 @@ void writeSketch(Loop& loop) {
 }
 
 // The difference to the pixel that lies some way to the right and below.
-void writeEmboss(Loop& loop) {
+void MDyn_Emboss(Loop& loop) {
     constexpr Register kPartner = r8, kLast = r9, kOthers[3] = {r10, r11, r12}, kWord = r7, kLuma = lr;
     const MIPEmbossParam& param = stateOf<EmbossState>(loop.stage).record;
     Pixels& pixels = loop.pixels;

@@ -13,7 +13,7 @@ bool lacksMirrored(const Stage& stage, const Rect& area) {
 }
 
 // The right half becomes the left one's mirror image: samples are copied on the way to the middle, and back again.
-void writeMirror(Loop& loop) {
+void MDyn_Mirror(Loop& loop) {
     constexpr Register kLeft = r8, kX = r9, kColumn = r10, kSource = r11;
     const int32_t width = loop.stage.image.width, bytes = loop.pixels.bytes(), across = loop.across();
     const int32_t middle = width / 2 / across;
@@ -51,7 +51,7 @@ Numbers placeAt(const Stage&, const Rect&, int, int32_t x, int32_t y) {
 
 // --- Straighten: pixels come from a turned picture
 
-void writeStraighten(Loop& loop) {
+void MDyn_Straighten(Loop& loop) {
     constexpr Register kTerms = r8, kRowX = r9, kX = r11, kY = r12;
     constexpr int kRowY = Places::kOwn;  // a word on the stack
     using Term = StraightenState::Term;
@@ -123,7 +123,7 @@ void writeStraighten(Loop& loop) {
 
 // --- Warping: pixels come from nearer to the middle, or from further away
 
-void writeWarping(Loop& loop) {
+void MDyn_Warping(Loop& loop) {
     constexpr Register kColumns = r8, kRow = r9, kAcross = r10, kDown = r11, kScales = r12, kScale = r5;
     const auto [width, height] = loop.stage.image;
     Assembler& code = loop.code;

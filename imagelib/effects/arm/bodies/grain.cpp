@@ -6,7 +6,7 @@
 namespace effects::arm {
 
 // A table for each place in a cell of 4 x 4 pixels.
-void writeDither(Loop& loop) {
+void MDyn_DitherRGB(Loop& loop) {
     constexpr Register kRow = r8, kColumn = r9, kPlace = lr;
     constexpr uint32_t kTable = sizeof(Table);
     Assembler& code = loop.code;
@@ -88,7 +88,7 @@ void drawAll(Stage& stage, const Rect& area) {
     random = Draws(drawsOf(stage.layout, area)).from(random);
 }
 
-void writeNoise(Loop& loop) {
+void MDyn_Noise(Loop& loop) {
     constexpr Register kRandom = r8, kFactor = r9, kSum = r10, kStrength = r11, kChange = r12, kSign = lr;
     const PixelLayout& layout = loop.stage.layout;
     const bool isByPlanes = isYuv420(layout);

@@ -67,7 +67,7 @@ void turn(Loop& loop, Register most, Register least, Register delta) {
 
 Tables hueTables(const Stage&) { return {kUnits.data(), kPlaces}; }
 
-void writeHue(Loop& loop) {
+void MDyn_HueSaturation(Loop& loop) {
     constexpr Register kMost = r10, kLeast = r11, kDelta = r12, kTurn = lr;
     const auto& state = stateOf<HueState>(loop.stage);
     Assembler& code = loop.code;
@@ -97,7 +97,7 @@ void writeHue(Loop& loop) {
         });
 }
 
-void writeFixedTint(Loop& loop) {
+void MDyn_FixedTint(Loop& loop) {
     constexpr Register kOfMost = r8, kOfChannel = r9, kSum = r10, kMost = lr;
     constexpr int32_t kLess[2] = {10, 40};
     Assembler& code = loop.code;
@@ -123,7 +123,7 @@ void writeFixedTint(Loop& loop) {
 }
 
 // A pale negative, and then its colours drawn out again.
-void writeInvertedTint(Loop& loop) {
+void MDyn_InvertedTint(Loop& loop) {
     constexpr Luma15 kLuma = {{r8, r9, r10}};
     constexpr Register kMost = r11, kFactor = r12, kScratch = lr;
     Assembler& code = loop.code;

@@ -6,7 +6,7 @@
 namespace effects::arm {
 
 // The sum of a column's and a row's weight is the gain, in 256ths.
-void writeGlow(Loop& loop) {
+void MDyn_Glow(Loop& loop) {
     constexpr Register kColumns = r8, kOfRow = r9, kLuma = r10, kGain = lr;
     const bool isRgb = effects::isRgb(loop.stage.layout);
     Assembler& code = loop.code;
@@ -39,7 +39,7 @@ void writeGlow(Loop& loop) {
 
 // --- Circles
 
-void writeSpotlight(Loop& loop) {
+void MDyn_Spotlight(Loop& loop) {
     constexpr Distance kDistance = {r8, r9};
     constexpr Register kSquaredRadius = r10, kGain = r11, kLight = r12, kScratch = r7;
     constexpr int32_t kEdge = 0xC71E;
@@ -76,7 +76,7 @@ void writeSpotlight(Loop& loop) {
         });
 }
 
-void writeFocalGray(Loop& loop) {
+void MDyn_FocalWhiteBlack(Loop& loop) {
     constexpr Distance kDistance = {r8, r9};
     constexpr Register kSquaredRadius = r10, kGrayness = r11, kMost = r12, kScratch = r7;
     const auto& state = stateOf<FocalGrayState>(loop.stage);

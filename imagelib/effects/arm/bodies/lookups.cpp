@@ -2,7 +2,7 @@
 
 namespace effects::arm {
 
-void writeLookup(Loop& loop) {
+void MDyn_LookUpTable(Loop& loop) {
     constexpr Register kTables[3] = {r8, r9, r10};
     Assembler& code = loop.code;
     Pixels& pixels = loop.pixels;

@@ -4,7 +4,7 @@
 
 namespace effects::arm {
 
-void writeMerge(Loop& loop) {
+void MDyn_MergeFillColor(Loop& loop) {
     constexpr Register kPicture = r8, kMask = r9, kWeight = r10, kPartner = r11, kMasked = r12, kChange = lr;
     const auto& state = stateOf<MergeState>(loop.stage);
     const bool hasPicture = loop.stage.hasPicture, hasMask = loop.stage.hasMask;

@@ -21,9 +21,9 @@ void writeLuma(Loop& loop, bool isNegative) {
 
 }  // namespace
 
-void writeGray(Loop& loop) { writeLuma(loop, false); }
+void MDyn_GrayRGB(Loop& loop) { writeLuma(loop, false); }
 
-void writeGrayNegative(Loop& loop) {
+void MDyn_GrayNegative(Loop& loop) {
     if (isRgb(loop.stage.layout)) return writeLuma(loop, true);
     loop.write([] {},
                [&] {
@@ -33,7 +33,7 @@ void writeGrayNegative(Loop& loop) {
                });
 }
 
-void writeMoonlight(Loop& loop) {
+void MDyn_MoonLight(Loop& loop) {
     constexpr Register kLight = lr;
     constexpr int32_t kDusk = 35, kTints[3] = {-24, 6, 34};
     const bool isRgb = effects::isRgb(loop.stage.layout);
@@ -53,7 +53,7 @@ void writeMoonlight(Loop& loop) {
 }
 
 // Three tables make the brightness, and three more the colours.
-void writeFireLight(Loop& loop) {
+void MDyn_FireLightRGB(Loop& loop) {
     constexpr Register kParts[3] = {r8, r9, r10}, kColors = r11, kPart = r12, kLight = lr;
     constexpr auto kTable = static_cast<int32_t>(sizeof(Table));
     Assembler& code = loop.code;

@@ -26,7 +26,7 @@ Numbers blockAt(const Stage& stage, const Rect&, int plane, int32_t x, int32_t y
 }
 
 // The mean colour of each block. Its first row works out all of them, and keeps one for each sample.
-void writeMosaic(Loop& loop) {
+void MDyn_Mosaic(Loop& loop) {
     constexpr Register kMeans = r8, kColumn = r9, kX = r10, kSourceRow = r11, kScratch = r12, kTarget = r3,
                        kSample = lr;
     // Words on the stack.

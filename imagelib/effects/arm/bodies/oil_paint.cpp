@@ -190,7 +190,7 @@ private:
 
 }  // namespace
 
-void writeOilPaint(Loop& loop) {
+void MDyn_OilPaint(Loop& loop) {
     Brush brush(loop);
     loop.write([&] { brush.beginRow(); },
                [&] {

@@ -5,7 +5,7 @@
 namespace effects::arm {
 
 // Three tables, one behind the other, by the photo's lightness.
-void writeOldPhoto(Loop& loop) {
+void MDyn_OldPhoto(Loop& loop) {
     constexpr Register kTables = r8, kLeast = r9, kLightness = lr;
     Assembler& code = loop.code;
     loop.write([&] { loop.loadTable(kTables, 0); },
@@ -109,7 +109,7 @@ void MDyn_OldPhotoYUV4x2(Loop& loop) {
 
 }  // namespace
 
-void writeOldPhotoYuv(Loop& loop) {
+void MDyn_OldPhotoYUV(Loop& loop) {
     if (loop.pixels.perStep() > 1) return MDyn_OldPhotoYUV4x2(loop);
     constexpr Register kColumn = r10;
     constexpr int kToU = 0, kToV = 1, kIsLastRow = 2;  // words on the stack

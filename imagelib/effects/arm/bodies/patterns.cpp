@@ -12,7 +12,7 @@ Numbers reliefAt(const Stage& stage, const Rect&, int, int32_t x, int32_t y) {
     return {static_cast<Address>(reinterpret_cast<uintptr_t>(heights)), static_cast<uint32_t>(x % state.width)};
 }
 
-void writeSurface(Loop& loop) {
+void MDyn_Surface(Loop& loop) {
     constexpr Register kHeights = r8, kColumn = r9, kWidth = r10, kLuma = r11, kChange = lr;
     const auto& state = stateOf<SurfaceState>(loop.stage);
     Assembler& code = loop.code;
@@ -46,7 +46,7 @@ Numbers cellAt(const Stage& stage, const Rect&, int, int32_t x, int32_t y) {
     return {static_cast<uint32_t>(y % cell), static_cast<uint32_t>(x % cell)};
 }
 
-void writeGrid(Loop& loop) {
+void MDyn_3DGrid(Loop& loop) {
     constexpr Register kColumn = r8, kCell = r9, kFirst = r10, kLast = r11, kMiddle = r12, kLight = lr;
     constexpr uint32_t kEdge = 92;
     const int32_t cell = stateOf<GridState>(loop.stage).cell;

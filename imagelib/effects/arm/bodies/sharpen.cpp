@@ -39,7 +39,7 @@ void takeField(Assembler& code, Register to, Register sum, int shift) {
 }  // namespace
 
 // Only where edges are strong, and by the same amount in all channels.
-void writeSharpen565(Loop& loop) {
+void MDyn_Sharpen(Loop& loop) {
     constexpr int32_t kWeak = 48;
     constexpr Register kSum = r7, kEdges[3] = {r12, lr, r3}, kChange = r12, kLuma = lr;
     Assembler& code = loop.code;

@@ -5,7 +5,7 @@
 namespace effects::arm {
 
 // All channels move as far as their brightness does.
-void writeHighlights(Loop& loop) {
+void MDyn_HighlightShadow(Loop& loop) {
     constexpr Register kCurve = r8, kChange = r9, kBrightness = lr;
     Assembler& code = loop.code;
     loop.write([&] { loop.loadTable(kCurve, 0); },
@@ -25,7 +25,7 @@ void writeHighlights(Loop& loop) {
                });
 }
 
-void writeDynamicLighting(Loop& loop) {
+void MDyn_DynamicLighting(Loop& loop) {
     constexpr Register kTables = r8, kShown = lr;
     Assembler& code = loop.code;
     loop.write([&] { loop.loadTable(kTables, 0); },
@@ -38,7 +38,7 @@ void writeDynamicLighting(Loop& loop) {
                });
 }
 
-void writeWhiteBalance(Loop& loop) {
+void MDyn_WhiteBalance(Loop& loop) {
     constexpr Register kToLight = r8, kFromLight = r9;
     constexpr Register kLessRed = r10, kLessBlue = r11, kSum = r12, kNumber = lr;
     constexpr Register kRed = kComponent[0], kGreen = kComponent[1], kBlue = kComponent[2];
