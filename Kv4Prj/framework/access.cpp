@@ -81,6 +81,12 @@ Cells cellsOf(IKv4PrjPage& page) {
     return adoptAll(cells);
 }
 
+Cells openCellsOf(IKv4PrjPage& page) {
+    Cells cells = cellsOf(page);
+    std::erase_if(cells, [](const auto& cell) { return !cell->GetUserImgObj() || cell->GetUserImgObj()->IsLocked(); });
+    return cells;
+}
+
 std::vector<CQuvStringW> photosOf(IKv4PrjPage& page) {
     std::vector<CQuvStringW> photos;
     page.GetUserImgFiles(photos);

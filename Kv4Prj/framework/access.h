@@ -31,6 +31,8 @@ BookPagePtr cloneOf(IKv4BookPage& page);
 // The photo cells of a page in its order, empty ones too.
 using Cells = std::vector<CKVAutoPtr<IKvPrjObjBase>>;
 Cells cellsOf(IKv4PrjPage& page);
+// Without those that a designer has locked over a picture of his own.
+Cells openCellsOf(IKv4PrjPage& page);
 // Takes over the references that a query left in the list.
 Cells adoptAll(const KvObjectList& objects);
 std::vector<CQuvStringW> photosOf(IKv4PrjPage& page);

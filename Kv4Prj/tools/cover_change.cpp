@@ -25,7 +25,7 @@ constexpr char16_t kEditedKey[] = u"Edited";
 Cells photoPlacesOf(IKv4BookPrj& book) {
     if (!book.IsCoverPrintable()) return isCanvasBook(book) ? coverCellsOf(book) : Cells();
     const BookPagePtr cover = adopt(book.QueryCoverPage(0));
-    Cells places = cellsOf(*cover);
+    Cells places = openCellsOf(*cover);
     IPage* sheet = cover->GetPePage();
     for (int32_t index = 0; index < sheet->GetObjectCount(); ++index) {
         const auto object = wrapOuter(adopt(sheet->RetainSubObject(index)));
@@ -71,7 +71,7 @@ void carryPhotos(Photos photos, IKv4BookPrj& book) {
     for (size_t index = places.size(); index < photos.size(); ++index)
         logLeftOut(photos[index], "no room on the cover");
     if (book.IsCoverPrintable()) {
-        topUpFromInnerPages(photos, book, cellsOf(*adopt(book.QueryCoverPage(0))).size());
+        topUpFromInnerPages(photos, book, openCellsOf(*adopt(book.QueryCoverPage(0))).size());
         topUpFromTheEnd(photos, book, places.size());
     }
     for (size_t index = 0; index < places.size(); ++index) {

@@ -46,6 +46,13 @@ TEST(BookFill, GivesEveryPhotoItsPlaceInOrder) {
     }
 }
 
+TEST(BookFill, PutsNoPhotoIntoALockedCell) {
+    BookShop shop({.onEveryPage = R"(objt{ name{fr} lock{#1} tran{@m(1/2400, 1/2400, 0, 900/2400)}
+                                           subs{ imgi{phtp{#1}} rctm{ tran{@m(300, 200, 0, 0)} } } })"});
+    ASSERT_TRUE(shop.create());
+    EXPECT_EQ(innerPhotosOf(*shop.book()), std::vector(shop.photos.begin() + 1, shop.photos.end()));
+}
+
 TEST(BookFill, NamesWhatIsNoPhoto) {
     BookShop shop({.photos = 3});
     std::string folder, name;

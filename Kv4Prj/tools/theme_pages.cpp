@@ -32,7 +32,7 @@ std::vector<int32_t> CBookInnerPagesMgrTool::CountCells() const {
     std::vector<int32_t> cells;
     if (m_template)
         for (const BookPagePtr& page : innerPagesOf(*m_template))
-            cells.push_back(static_cast<int32_t>(cellsOf(*page).size()));
+            cells.push_back(static_cast<int32_t>(openCellsOf(*page).size()));
     return cells;
 }
 

@@ -18,9 +18,9 @@ bool isCanvasBook(IKv4BookPrj& book) { return CKV4StrTool::EqualI(propertyOf(boo
 Cells coverCellsOf(IKv4BookPrj& book) {
     const BookPages covers = coverPagesOf(book);
     if (covers.empty()) return {};
-    Cells cells = cellsOf(*covers.front());
+    Cells cells = openCellsOf(*covers.front());
     if (covers.size() > 1 && isCanvasBook(book))
-        for (const auto& cell : cellsOf(*covers.back())) cells.push_back(cell);
+        for (const auto& cell : openCellsOf(*covers.back())) cells.push_back(cell);
     return cells;
 }
 
@@ -51,7 +51,7 @@ void CBookDoAutoFillCover::After() {
 
     std::vector<CQuvStringW> photos;
     m_module->GetFrameWork()->GetCurCoverFiles(photos);
-    const Cells cells = cellsOf(*cover);
+    const Cells cells = openCellsOf(*cover);
     const size_t readable = moveReadableFirst(*m_module, photos);
     for (size_t index = 0; index < std::min(cells.size(), readable); ++index)
         showUserPhoto(*cells[index], photos[index]);

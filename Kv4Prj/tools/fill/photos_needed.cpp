@@ -17,7 +17,7 @@ std::vector<int32_t> cellsOfInnerPages(IKv4Prj& theme) {
     std::vector<int32_t> cells;
     for (int32_t index = 0; index < theme.GetKvPageCount(); ++index)
         if (const auto page = adopt(theme.QueryKvPage(index)); page && IsBookInnerPage(page->GetPePage()))
-            cells.push_back(static_cast<int32_t>(cellsOf(*page).size()));
+            cells.push_back(static_cast<int32_t>(openCellsOf(*page).size()));
     return cells;
 }
 

@@ -9,7 +9,7 @@ namespace {
 void _AutoFillPage(IKv4FrameWork& framework, IKv4PrjPage& page, const PhotoRecords& photos) {
     if (photos.empty()) return;
     auto photo = photos.begin();
-    for (const auto& cell : cellsOf(page)) {
+    for (const auto& cell : openCellsOf(page)) {
         if (photo != photos.end()) {
             showUserPhoto(*cell, photo->path);
             framework.SetFillProgressInfo(4, -1, u"IDD_FILL_USERPHOTO_FILENAME", PathFindFileName(photo->path));

@@ -72,7 +72,7 @@ PageNodes CAssign2PageByTimeSpan::GetThemePageList(const PhotoRecords& photos, c
     PageNodes nodes(pages.size());
     auto next = photos.begin();
     for (size_t index = 0; index < pages.size() && next != photos.end(); ++index) {
-        const auto end = next + std::min(std::ssize(cellsOf(*pages[index])), photos.end() - next);
+        const auto end = next + std::min(std::ssize(openCellsOf(*pages[index])), photos.end() - next);
         nodes[index].photos.assign(next, end);
         next = end;
     }
