@@ -146,6 +146,21 @@ TEST(ReloadedBook, KeepsAllPhotosWhenItsProductHasNoLimits) {
     EXPECT_EQ(photosOf(*shop.book()), shop.photos);
 }
 
+TEST(ReloadedBook, KeepsTheSizeOfALayFlatCover) {
+    BookShop shop({.kind = BookKind::LayFlat});
+    ASSERT_NE(shop.create(), nullptr);
+    CQuvStringW name;
+    ASSERT_TRUE(shop.tool<IKv4ChangeCover>(IID_Kv4ChangeCover)->ChangeCustomCover(name, false));
+    const auto sizes = [&] {
+        std::vector<__tag_size> all;
+        for (const BookPagePtr& page : coverPagesOf(*shop.book())) all.push_back(page->GetFullSize());
+        return all;
+    };
+    const std::vector<__tag_size> before = sizes();
+    ASSERT_NE(shop.reload(), nullptr);
+    EXPECT_EQ(sizes(), before);
+}
+
 TEST(ReloadedBook, GrowsByTheTemplatesPages) {
     for (const BookFacts& facts : kBooks) {
         SCOPED_TRACE(nameOf(facts.kind));

@@ -160,6 +160,8 @@ public:
             ZEL_LOG(LogPriority::Error, kBookTag, "Cannot load %s", CQuvStringA(file).View().data());
             return nullptr;
         }
+        // The file keeps no paper, and the set-paper tool passes over the cover of a lay-flat book.
+        BKT(GetModInternal()).FitSpine(asBook(project));
         countNeededPhotos(*project);
         stamp(*project, order->name);
         project->ReplaceDefText();
