@@ -62,9 +62,9 @@ public:
 
 private:
     // On the stack. The shades of the brush's first row, as if they began with the picture's first column.
-    enum Own { kCounts = Places::kOwn, kShades = kCounts + 32, kNextShades, kNextY, kEndY, kFirst, kLast };
+    enum Own { kOwnCounts = Places::kOwn, kShades = kOwnCounts + 32, kNextShades, kNextY, kEndY, kFirst, kLast };
     // Of the column that the brush came to last, and of its colour.
-    static constexpr Register kX = r8, kBest = r9, kBestX = r10, kBestY = r11, kCount = r12;
+    static constexpr Register kX = r8, kBest = r9, kBestX = r10, kBestY = r11, kCounts = r12;
     static constexpr Register kPlace = r3, kY = r4, kShade = r5, kTimes = r6, kMost = r7;
 
     void loadFirstColumn(Register to) {
@@ -92,9 +92,8 @@ private:
         m_code.str(r3, sp, ownWord(kEndY));
 
         const uint32_t nextRow = m_code.here();
-        m_code.mov(r4, 0);
-        m_code.ldr(r5, sp, ownWord(kNextY));
-        m_places.find(kPixel, r4, r5, r3);
+        m_code.ldr(r4, sp, ownWord(kNextY));
+        m_places.findRow(kPixel, r4, r3);
         m_code.str(kPixel, sp, ownWord(kFirst));
         m_code.addConstant(r3, kPixel, (m_loop.stage.image.width - 1) * bytes);
         m_code.str(r3, sp, ownWord(kLast));
@@ -133,10 +132,10 @@ private:
 
     // On the rectangle's first column.
     void setDown() {
-        m_code.addConstant(kCount, sp, ownWord(kCounts));
+        m_code.addConstant(kCounts, sp, ownWord(kOwnCounts));
         m_code.mov(r3, 0);
-        m_code.mov(r4, kCount);
-        m_code.addConstant(r5, kCount, 32 * 4);
+        m_code.mov(r4, kCounts);
+        m_code.addConstant(r5, kCounts, 32 * 4);
         const uint32_t nextCount = m_code.here();
         m_code.str(r3, r4, Then{4});
         m_code.cmp(r4, r5);
@@ -167,14 +166,14 @@ private:
     }
 
     void count(int32_t change) {
-        m_code.ldr(kTimes, kCount, lsl(kShade, 2));
+        m_code.ldr(kTimes, kCounts, lsl(kShade, 2));
         m_code.addConstant(kTimes, kTimes, change);
-        m_code.str(kTimes, kCount, lsl(kShade, 2));
+        m_code.str(kTimes, kCounts, lsl(kShade, 2));
     }
     void add() {
         m_code.ldrb(kShade, kPlace);
         count(1);
-        m_code.ldr(kMost, kCount, lsl(kBest, 2));
+        m_code.ldr(kMost, kCounts, lsl(kBest, 2));
         m_code.cmp(kTimes, kMost);
         m_code.when(Condition::GreaterEqual).mov(kBest, kShade);
         m_code.when(Condition::GreaterEqual).mov(kBestX, kX);
