@@ -96,6 +96,7 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
             store.begin(views.left == task.page ? views.right : views.left);
         }
         drawn = drawPage(open, withFaces, ended);
+        if (withFaces && task.kind == PageTask::Page) refreshMoved(views);
     }
     const CSimpleLock held(&lock);
     if (!store.put(views.left, std::move(drawn.left))) views.left = kNoPage;

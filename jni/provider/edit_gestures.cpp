@@ -74,6 +74,20 @@ void CDataProvider::Rooms::refresh(IObject& object) {
     const EditObject before = std::move(drawn);
 }
 
+void CDataProvider::Rooms::refreshMoved(const PageMap::ViewPages& views) {
+    std::vector<std::pair<CKVAutoPtr<IObject>, __tag_rect>> drawn;
+    {
+        const CSimpleLock guard(&lock);
+        for (const EditPage& edited : sides)
+            if (edited.page == views.left || edited.page == views.right)
+                for (const EditObject& each : edited.objects)
+                    // What a finger holds is drawn anew when it lets go.
+                    if (!each.held) drawn.emplace_back(each.object, each.content);
+    }
+    for (const auto& [object, content] : drawn)
+        if (contentOf(*object) != content) refresh(*object);
+}
+
 // --- Texts
 
 void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {

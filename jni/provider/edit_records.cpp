@@ -101,9 +101,16 @@ std::optional<EditPart> drawShadow(IObject& object, bool inner, DiscardedTexture
 
 }  // namespace
 
+__tag_rect contentOf(IObject& object) {
+    __tag_rect bounds{};
+    if (const auto layer = adopt(object.RetainLayer())) layer->GetDspBoundsNoLimitation(&bounds);
+    return bounds;
+}
+
 EditObject drawObject(IObject& object, const __tag_rect& shown, DiscardedTextures& discarded) {
     EditObject record;
     record.object = share(&object);
+    record.content = contentOf(object);
     record.opacity = static_cast<float>(object.GetOpacity()) / 255;
     object.GetExactDspBounds(&record.bounds);
     record.bounds = intersect(record.bounds, shown);

@@ -68,6 +68,7 @@ struct HeldPhoto {
 struct EditObject {
     CKVAutoPtr<ProjectEngine::IObject> object;
     __tag_rect bounds{};
+    __tag_rect content{};  // of the whole layer, also outside its frame
     float opacity = 1;
     // Back to front. A part that could not be drawn is missing.
     std::optional<EditPart> dropShadow, padding, layer, innerShadow;
@@ -84,7 +85,8 @@ struct EditPage {
     bool isCover = false;
 };
 
-// Under the project lock.
+// These are for whoever holds the project lock.
+__tag_rect contentOf(ProjectEngine::IObject& object);
 EditObject drawObject(ProjectEngine::IObject& object, const __tag_rect& shown, DiscardedTextures& discarded);
 // Empty when the photo has no pixels.
 std::optional<HeldPhoto> holdPhoto(ProjectEngine::ILayer& photo, DiscardedTextures& discarded);

@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "jni/face_cache.h"
+#include "jni/provider/edit_records.h"
 #include "jni/provider/test_pages.h"
 
 #ifdef ZEL_SCREEN
@@ -101,6 +102,27 @@ TEST(Faces, PlaceThePhotosOnEveryPageThatShowsThem) {
         EXPECT_EQ(application->asked > 0, enabled);
         EXPECT_EQ(g_searches > 0, enabled && !applicationKnows);
     }
+}
+
+TEST(Faces, MoveThePhotosOfAPageThatIsEdited) {
+    ProvidedBook book({.photos = 7, .cellsFillPage = true}, makeTallPhotos, std::make_shared<Application>(true));
+    book.provider->EnableFaceDetection(false);
+    book.provider->SetVisiblePages(3, 5);
+    ASSERT_TRUE(book.arrives(4));
+    book.provider->PrepareEditPageData(4, kRightSide);
+    const auto isBelow = [&](Rgb color) {
+        bool found = false;
+        book.provider->DrawEditPage(kRightSide, [&](EditPage& page) {
+            const MBITMAP photo = page.objects.back().layer->picture.bitmap();
+            const uint8_t* const pixel = photo.plane[0] + (photo.height - 20) * photo.pitch[0] + 4 * 300;
+            found = std::abs(pixel[0] - color[0]) < 5 && std::abs(pixel[2] - color[2]) < 5;
+        });
+        return found;
+    };
+    EXPECT_TRUE(isBelow(kBlue));
+    book.provider->EnableFaceDetection(true);
+    book.provider->InvalidatePage(4);
+    EXPECT_TRUE(book.eventually([&] { return isBelow(kRed); }));
 }
 
 #endif
