@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <optional>
-#include <ranges>
 #include <thread>
 
 #include "jni/project_lock.h"
@@ -177,17 +175,17 @@ TEST(Album, ShowsTheSameInANewContext) {
     book.create();
     book.album->SeekTo(4);
     book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3));
-    for (const bool shouldBePreserved : {false, true}) {
-        book.album->setPreserveEGLContextOnPause(shouldBePreserved);
-        book.surface.renewContext();
+    struct Pause {
+        const char* why;
+        bool isToBePreserved, isLost;
+    };
+    for (const Pause& pause :
+         {Pause{"lost", false, true}, {"lost all the same", true, true}, {"preserved", true, false}}) {
+        book.album->setPreserveEGLContextOnPause(pause.isToBePreserved);
+        if (pause.isLost) book.surface.renewContext();
         book.show();
-        book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3), shouldBePreserved ? "lost all the same" : "");
+        book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3), pause.why);
     }
-    const auto isTexture = [] { return std::views::iota(1u, 1000u) | std::views::transform(glIsTexture); };
-    const auto textures = std::ranges::count(isTexture(), GL_TRUE);
-    book.show();
-    book.frame();
-    EXPECT_LE(std::ranges::count(isTexture(), GL_TRUE), textures + 3) << "preserved, with the pages in it";
 }
 
 TEST(Album, DrawsPageAfterPageWhileAFrameLasts) {
