@@ -8,6 +8,12 @@
 #include "platform/platform.h"
 #include "platform/text.h"
 
+namespace {
+
+constexpr uint32_t kPauseAfterStep = 100;  // milliseconds
+
+}  // namespace
+
 std::optional<PageTask> CDataProvider::Rooms::nextTask() {
     if (!queue.visible.isKnown()) return std::nullopt;
     std::optional<PageTask> next;
@@ -43,6 +49,8 @@ bool CDataProvider::Rooms::waitForTask() {
     while (true) {
         {
             const CSimpleLock guard(&lock);
+            // Else each step of a finger that moves a photo would wait for another page.
+            while (!ended && MGetCurTimeStamp() - lastStep < kPauseAfterStep) lock.Wait(kPauseAfterStep);
             while (!ended && !nextTask() && !(queue.preparing && queue.visible.isKnown())) lock.Wait(0);
             if (ended) return false;
             if (nextTask()) return true;

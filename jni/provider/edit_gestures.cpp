@@ -9,6 +9,7 @@
 #include "Kv4Prj/objects/objects.h"
 #include "jni/project_lock.h"
 #include "jni/provider/rooms.h"
+#include "platform/platform.h"
 
 using namespace ProjectEngine;
 
@@ -192,6 +193,7 @@ bool CDataProvider::OnMultiTouchBegin(int32_t pageA, int32_t xA, int32_t yA, int
         gestures.photo = {};
         return false;
     }
+    m_rooms->lastStep = MGetCurTimeStamp();
     std::swap(record->held, held);
     held.reset();  // what was there before still has a texture, which goes under this lock
     return true;
@@ -204,6 +206,7 @@ void CDataProvider::Rooms::moveHeldPhoto(const std::function<void(ITransform&)>&
     photo->SetLimit(true);
     change(*transform);
     const CSimpleLock guard(&lock);
+    lastStep = MGetCurTimeStamp();
     EditObject* const record = recordOf(gestures.photo);
     if (record && record->held) followPhoto(*photo, *record->held);
 }

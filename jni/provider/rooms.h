@@ -61,6 +61,7 @@ struct CDataProvider::Rooms {
     void changeCoverFile();  // without the lock
 
     EditPage sides[2];
+    uint32_t lastStep = 0;  // when a finger moved a photo
     EditObject* recordOf(const ProjectEngine::IObject* object);
     // These are for whoever holds the project lock.
     EditGestures gestures;
