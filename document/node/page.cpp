@@ -113,15 +113,11 @@ void CPEPage::SetPLInfo(const tagPELayoutInfo& frame) {
     m_layout = {0, 0, m_paper.cx, m_paper.cy};
     if (!hasArea(m_paper)) return;
     SetElesLayoutSize();
-    if (before != m_values.mode && m_values.mode == kScaleFixed) fixNestedPages();
+    // The objects forget their layouts, else one that is taken out and put back would jump to its first. PL pages below
+    // become fixed too.
+    if (before != m_values.mode && m_values.mode == kScaleFixed)
+        for (const auto& child : children()) child->keepPresentLayout();
     updateGeometry();
-}
-
-// Parents come first, so each PL page finds the one above it fixed already.
-void CPEPage::fixNestedPages() {
-    forEachElement([](CPEElement& element) {
-        if (CPEObject* object = element.asObject()) object->SyncPLInfo();
-    });
 }
 
 int32_t CPEPage::GetDesignSizeInfo(tagPDSParam* sizes) const {

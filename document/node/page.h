@@ -111,7 +111,6 @@ private:
     bool mayEditDesignSizes(const tagPDSParam* sizes) const;
     bool CheckSizeRelatedToCurrLayout(const tagPELayoutInfo& size) const;
     void SetElesLayoutSize();
-    void fixNestedPages();
     void followFrame();
 
     PageValues m_values;

@@ -326,6 +326,24 @@ TEST_F(Tree, LeavingTheDesignSizesKeepsTheFirst) {
     EXPECT_EQ(boundsOf(the("L")), (__tag_rect{100, 500, 600, 1000}));
 }
 
+TEST_F(Tree, WhatIsTakenOutAndPutBackOnAFixedPageStaysWhereItWas) {
+    __tag_size sizes[] = {{500, 500}, {1000, 500}};
+    const tagPDSParam list{.mode = kScaleHorizontal, .count = 2, .sizes = sizes};
+    const tagPaperInfo_v2 wide{.width = 1000, .height = 500};
+    const auto scaled = adopt(pageIn("L")->Copy());
+    ASSERT_TRUE(scaled->SetScalableMode(kScaleHorizontal) && scaled->InsertDesignSize(&list));
+    ASSERT_TRUE(scaled->SetPaperInfo(&wide));
+    const auto frame = objectAt(scaled, {0});
+    for (const auto& node : {transformOf(frame), transformOf(adopt(frame->RetainMask()))}) {
+        tagTransInfo info{.valid = tagTransInfo::kDx, .dx = 0.1};
+        ASSERT_TRUE(node->SetInfo(&info));
+    }
+    ASSERT_TRUE(the("L")->SetPLPage(scaled));
+    const __tag_rect before = boundsOf(frame);
+    ASSERT_TRUE(scaled->RemoveObject(frame) && scaled->InsertObject(0, frame));
+    EXPECT_EQ(boundsOf(frame), before);
+}
+
 TEST_F(Tree, TheFacePassReachesEveryPhotoAndSurvivesEdits) {
     struct Detector : IFileFaceDetector {
         int asked = 0;

@@ -115,9 +115,14 @@ public:
         return true;
     }
 
-    // Merges only where the list would give another value for that size. An empty list stays empty.
+    // Merges only where the list would give another value for that size. An empty list stays empty. A fixed page saves
+    // no lists, so there they go; without a page they stay.
     void correct(const tagPELayoutInfo& at, const Value& value) {
-        if (hasDesignSizes(at.mode) && valueFor(at).value_or(value) != value) merge(at, value);
+        if (hasDesignSizes(at.mode)) {
+            if (valueFor(at).value_or(value) != value) merge(at, value);
+        } else if (hasArea(at.size)) {
+            clear();
+        }
     }
 
     // Adds a size that has no item yet, with the value that the lists give it, or else with the fallback.

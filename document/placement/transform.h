@@ -93,8 +93,8 @@ public:
     virtual void SetLayoutSize(const tagPELayoutInfo& at);
     // Brings the lists in line with the design sizes of the page. On a fixed page the first layout stays, alone.
     virtual void InsertLytInfo();
-    // For a node that has come from elsewhere without being laid out anew. Only layouts are saved, so what it shows now
-    // becomes the layout for the size of its page.
+    // For a node that has come from elsewhere without being laid out anew. A page with design sizes saves only layouts,
+    // so what the node shows now becomes the one for the page's size. A fixed page saves none: they are forgotten.
     virtual void keepPresentLayout();
 
 protected:
