@@ -29,6 +29,11 @@ bool canBeReadBack(u16string_view section, u16string_view key, u16string_view va
            key.find_first_of(u"=\r\n") == kNone && value.find_first_of(u"\r\n") == kNone;
 }
 
+// With the blanks in front of it, which the scanner passes over: no writer of these texts adds any of its own.
+u16string_view wholeValue(const IniScanner& scan) {
+    return {scan.key.data() + scan.key.size() + 1, scan.value.data() + scan.value.size()};
+}
+
 // Offsets into a text. Each end lies behind the line feed, if there is one.
 struct Places {
     size_t lineStart = 0, lineEnd = 0;  // the key's line; equal without one
@@ -104,7 +109,7 @@ std::optional<u16string_view> NodeProperties::find(const char16_t* section, cons
     const u16string_view wanted = ViewOf(key), place = sectionName(section);
     std::optional<u16string_view> value;
     for (IniScanner scan(m_text); !wanted.empty() && scan.next();)
-        if (scan.key == wanted && sameSection(scan.section, place)) value = scan.value;
+        if (scan.key == wanted && sameSection(scan.section, place)) value = wholeValue(scan);
     return value;
 }
 

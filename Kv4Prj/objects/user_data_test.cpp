@@ -116,6 +116,19 @@ TEST_F(UserData, RefusesWhatItCouldNotReadBack) {
     EXPECT_EQ(blockOf(object).size(), 21548u);
 }
 
+TEST_F(UserData, GivesTextsBackAsTheyWere) {
+    for (const char16_t* text :
+         {u" Tom ", u"\t", u"   ", u"a=b;[c]", u"\"'\\", u"\u05D0 1\u200F", u"\xD83D\xDE00\xD800"}) {
+        SCOPED_TRACE(CQuvStringA(text));
+        const auto ofObject = wrapPlainly(object);
+        const auto ofPage = adopt(project->QueryKvPage(0));
+        EXPECT_TRUE(ofObject->SetPropString(u"name", text));
+        EXPECT_TRUE(ofPage->SetPropString(u"name", text));
+        EXPECT_EQ(ofObject->GetPropString(u"name", u""), text);
+        EXPECT_EQ(ofPage->GetPropString(u"name", u""), text);
+    }
+}
+
 TEST_F(UserData, KeepsFractionsAndRecordsAsText) {
     const auto wrapper = wrapPlainly(object);
     const uint8_t record[] = {0x01, 0xab, 0xff};
