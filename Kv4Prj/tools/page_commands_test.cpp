@@ -103,6 +103,16 @@ TEST(PageCommands, KeepABookThatCanBeBound) {
     }
 }
 
+TEST(PageCommands, KeepThePhotosWhenTheProductHasNoLimits) {
+    BookShop shop({.photos = 3, .minPages = 1, .maxPages = 1});
+    IKv4BookPrj* const book = shop.create();
+    ASSERT_TRUE(book);
+    const BookPagePtr page = adopt(book->CreateInnerPage(0, 1));
+    const tagPagesChangeParam change{.command = Command::kInsert, .page = page, .pages = {}, .index = 3};
+    EXPECT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoChangeKvPages)->Do(0, reinterpret_cast<intptr_t>(&change), nullptr));
+    EXPECT_EQ(outlineOf(*book), "Sf1010b");
+}
+
 TEST(PageCommands, CanAllBeTakenBack) {
     std::mt19937 random(24);
     const auto upTo = [&](int32_t end) { return static_cast<int32_t>(random() % end); };
