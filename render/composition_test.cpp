@@ -79,6 +79,12 @@ TEST_F(Composition, FlatColours) {
              frame(page, flat(kBlue, kMiddle));
          },
          {{40, 50, kBlue}, {20, 50, kRed}}},
+        {"photos that touch show a quarter of the page where each covers half a pixel",
+         [&](IPage* page) {
+             for (const Place& place : {Place{30.25, 50, 40.5, 40}, Place{70.25, 50, 39.5, 40}})
+                 frame(page, flat({}, place), rectangle(place));
+         },
+         {{50, 50, {64, 64, 64}}, {49, 50, {}}, {51, 50, {}}}},
         {"until it is sent back",
          [&](IPage* page) {
              frame(page, flat(kRed, kLeft));

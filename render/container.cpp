@@ -64,6 +64,8 @@ Result CContainer::SetPadding(bool enable, uint32_t color) {
     return change(m_padding, enable ? std::optional(color) : std::nullopt);
 }
 
+bool CContainer::cutsEdgeOf(const Outline& item) { return ifShown(m_mask) && item.holds(m_mask->outline()); }
+
 void CContainer::dropShadows() {
     for (ShadowCache& cache : m_shadows) cache = {};
 }

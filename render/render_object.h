@@ -83,6 +83,8 @@ public:
     _tagMATRIX toContext() const;
     Outline outline() const { return {m_settings.width, m_settings.height, toContext()}; }
     bool isShown() { return IsValid() && IsVisible(); }
+    // Whether the parent cuts away all of this item's edge.
+    virtual bool cutsEdgeOf(const Outline&) { return false; }
     int32_t opacity() const { return std::clamp(m_settings.opacity, 0, 255); }
 
     CGlobalContext& context() const { return m_context; }

@@ -75,7 +75,7 @@ Result CFileDataProvider::decodeRegion(DataQuality quality, Pixels& pixels) {
     (isMask() ? pixels.coverage : pixels.colors) = std::move(m_decoded);
     if (isMask() || !needsCoverage()) return kFinished;
     ZEL_TRY(pixels.coverage.allocate(kColorCoverage, clip()));
-    owner().outline().draw(pixels.coverage);
+    edge().draw(pixels.coverage);
     return kFinished;
 }
 

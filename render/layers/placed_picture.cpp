@@ -66,7 +66,7 @@ Result CManagedFileDataProvider::place(const Patch& from, const _tagMATRIX& toCo
         return CMatrix::IsRotated(&toContext) ? cutToOutline(pixels.coverage) : kOk;
     }
     resample(pixels.colors, from, toContext, sampling);
-    if (pixels.coverage) owner().outline().draw(pixels.coverage);
+    if (pixels.coverage) edge().draw(pixels.coverage);
     return kOk;
 }
 
@@ -83,7 +83,7 @@ Result CManagedFileDataProvider::placeTransparent(const Patch& from, const _tagM
 }
 
 Result CManagedFileDataProvider::cutToOutline(const Patch& coverage) const {
-    const Outline outline = owner().outline();
+    const Outline outline = edge();
     OwnedPatch inside;
     ZEL_TRY(inside.allocateBand(kColorCoverage, coverage.place));
     return forEachBand(coverage.place, [&](const __tag_rect& band) {

@@ -17,10 +17,21 @@ bool PreparedPixels::isWellFormed(const PixelRequest& request) const {
 }
 
 bool PreparedPixels::serves(const PixelRequest& request) const {
-    // The box follows the container's mask, which changes without a word to the layer.
+    // The box and the edge follow the container's mask, which changes without a word to the layer.
     return m_request.colorId && isComplete() && (m_level == Level::kHigh || !request.wantsHigh()) &&
            contains(m_request.region, request.region) && (needsCoverage() || !needsCoverage(request)) &&
-           intersect(request.region, m_owner.boundingBox()) == intersect(request.region, m_clip);
+           intersect(request.region, m_owner.boundingBox()) == intersect(request.region, m_clip) &&
+           isEdgeCut() == m_isEdgeCut;
+}
+
+bool PreparedPixels::isEdgeCut() const {
+    return !isMask() && m_owner.parent() && m_owner.parent()->cutsEdgeOf(m_owner.outline());
+}
+
+Outline PreparedPixels::edge() const {
+    Outline outline = m_owner.outline();
+    if (m_isEdgeCut) outline.width *= 3, outline.height *= 3;
+    return outline;
 }
 
 Result PreparedPixels::RequestData(const PixelRequest& request) {
@@ -33,6 +44,7 @@ Result PreparedPixels::RequestData(const PixelRequest& request) {
     OnOutputChanged();
     m_request = request;
     m_clip = intersect(request.region, m_owner.boundingBox());
+    m_isEdgeCut = isEdgeCut();
     const Result result = isEmpty(m_clip) ? kFinished : plan();
     if (result == kFinished) m_level = Level::kHigh;
     m_cancelled = result != kOk && result != kFinished;

@@ -43,6 +43,9 @@ protected:
     // Of the colours; a mask has none.
     uint32_t colorId() const { return m_request.colorId == kColorRgba32 ? kColorRgb24 : m_request.colorId; }
     bool needsCoverage() const { return needsCoverage(m_request); }
+    // Where the picture ends. Far away when the mask cuts it inside: both would fade out over the same pixels, and
+    // leave a line between photos that touch.
+    Outline edge() const;
     // What the request needs, all zeros.
     Result allocate(Pixels& pixels) const;
 
@@ -54,6 +57,7 @@ private:
     bool serves(const PixelRequest& request) const;
     bool isComplete() const { return m_level >= (m_request.wantsHigh() ? Level::kHigh : Level::kFast); }
     bool isOpen() const { return m_request.colorId && !m_cancelled; }
+    bool isEdgeCut() const;
     Result makeNextLevel();
     void dropPixels();
 
@@ -63,6 +67,7 @@ private:
 
     PixelRequest m_request;
     __tag_rect m_clip = {};
+    bool m_isEdgeCut = false;
     bool m_cancelled = false;
     bool m_reportedLast = false;
     Level m_level = Level::kNothing;

@@ -109,6 +109,18 @@ void Outline::draw(const Patch& coverage) const {
     if (!RasterPoly4(&mask, &unit, &m, &coverage.place)) makeTransparent(coverage);
 }
 
+bool Outline::holds(const Outline& other) const {
+    constexpr double kUnseen = 1 / 64.0;  // of a pixel
+    _tagMATRIX toUnit = stretching(1, 1);
+    if (!CMatrix::Inverse(&toUnit)) return false;
+    CMatrix::Multiply(&other.matrix, &toUnit, &toUnit);
+    const CTransform::DRECT local = {-other.width / 2, -other.height / 2, other.width / 2, other.height / 2};
+    CTransform::DRECT box;
+    CTransform::TransformRect(&toUnit, &local, &box, nullptr);
+    const double x = kUnseen / shownWidth(), y = kUnseen / shownHeight();
+    return box.left >= -x && box.right <= 1 + x && box.top >= -y && box.bottom <= 1 + y;
+}
+
 __tag_rect boxAround(const __tag_rect& rect, const _tagMATRIX& matrix) {
     __tag_rect box;
     CTransform::TransformRect(&matrix, &rect, &box, nullptr);

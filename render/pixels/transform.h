@@ -39,6 +39,8 @@ struct Outline {
     _tagMATRIX stretching(double extentX, double extentY) const;
     // How much of each pixel it covers.
     void draw(const Patch& coverage) const;
+    // Whether nothing of the other sticks out of it, or too little to be seen.
+    bool holds(const Outline& other) const;
 };
 
 // The whole pixels that the matrix makes of a rectangle, as far as kEverywhere goes.
