@@ -344,7 +344,10 @@ int32_t CDodiv::EnterMultiPage() { return ask(&CGLEngine::EnterMultiPage); }
 int32_t CDodiv::ExitMultiPage() { return ask(&CGLEngine::ExitMultiPage); }
 void CDodiv::SetCellX(int32_t cells) { ask(&CGLEngine::SetCellX, cells); }
 void CDodiv::SetCellY(int32_t cells) { ask(&CGLEngine::SetCellY, cells); }
-void CDodiv::EntryEdit() { ask(&CGLEngine::EntryEdit); }
+void CDodiv::EntryEdit() {
+    if (m_butterfly) ZEL_LOG(LogPriority::Information, kFrameworkTag, "EntryEdit: m_nCurPage=%d", GetPos());
+    ask(&CGLEngine::EntryEdit);
+}
 void CDodiv::ExitEdit() { ask(&CGLEngine::ExitEdit); }
 void CDodiv::OnPause() { ask(&CGLEngine::OnPause); }
 void CDodiv::OnResume() { ask(&CGLEngine::OnResume); }

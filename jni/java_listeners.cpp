@@ -37,9 +37,11 @@ void JavaCallback::withJava(Call call) const {
     void* found = nullptr;
     const jint state = m_machine->GetEnv(&found, kVersion);
     if (state == JNI_OK) return call(static_cast<JNIEnv*>(found));
-    const jint attached = state == JNI_EDETACHED ? m_machine->AttachCurrentThread(&found, nullptr) : state;
+    const bool isDetached = state == JNI_EDETACHED;
+    const jint attached = isDetached ? m_machine->AttachCurrentThread(&found, nullptr) : state;
     if (attached != JNI_OK) {
-        ZEL_LOG(LogPriority::Error, kFrameworkTag, "AttachCurrentThread ret=%d", attached);
+        ZEL_LOG(LogPriority::Error, kFrameworkTag, "%s ret=%d", isDetached ? "AttachCurrentThread" : "GetEnv",
+                attached);
         return;
     }
     call(static_cast<JNIEnv*>(found));

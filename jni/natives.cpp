@@ -255,8 +255,9 @@ void nativeSetup(JNIEnv* java, jobject self, jobject reference, jstring catalog,
         auto path = pathOf(java, files[i]);
         if (!path) return;
         paths[i] = std::move(*path);
-        ZEL_LOG(LogPriority::Information, kFrameworkTag, "%s file name: %s, length=%zu", kLabels[i],
-                toUtf8(paths[i]).c_str(), paths[i].size());
+        const std::string length = i == 0 ? ", length=" + std::to_string(paths[i].size()) : "";
+        ZEL_LOG(LogPriority::Information, kFrameworkTag, "%s file name: %s%s", kLabels[i], toUtf8(paths[i]).c_str(),
+                length.c_str());
     }
     // Two albums would share the catalogue and the document's context.
     nativeRelease(java, self);
