@@ -305,6 +305,35 @@ TEST(EditedPages, AreNotWaitedForOutOfSight) {
     book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(10), "back again");
 }
 
+// Nor for one that a text is changed on after the book has moved on, even if no frame has shown that yet.
+TEST(EditedPages, AreNotWaitedForWhenWordsComeLate) {
+    BookSetup setup = plainAlbum();
+    setup.onEveryPage = R"(
+        objt{ name{words} tran{@m(1/2400, 1/2400, 0, -1000/2400)}
+              subs{ txti{ text{@t("By the sea")} font{@f("DejaVu Sans", 150, center)} bdtx{#1} wrpw{@i(2000)}
+                          limh{@i(300)} } } })";
+    EditedAlbum book(setup);
+    const Picture before = book.openAt(20);
+    book.album->EntryEdit();
+    book.events->take();
+    book.album->OnClick(320, 133);
+    ASSERT_EQ(book.events->take(), std::vector<std::string>{"5000 (3, 0) By the sea"});
+    {
+        const ProjectGuard nobodyDraws;
+        book.album->SeekTo(4);
+        book.album->SetText(u"In the hills");
+        book.frame();
+    }
+    SteppedClock clock;
+    book.album->SeekToNext();
+    for (int frame = 0; frame < 400 && book.album->isAnimation(); ++frame, clock.step(50)) {
+        book.frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    EXPECT_EQ(book.album->GetPos(), 6);
+    EXPECT_GT(difference(book.openAt(20), before), 0);
+}
+
 TEST(EditedPages, AreTouchedWhereTheyAreSeen) {
     struct Case {
         const char* why;

@@ -119,10 +119,16 @@ bool CGLEngine::touch(float x, float y, Touch& touched) {
 }
 
 void CGLEngine::markChanged(int32_t page) {
-    EventsToSend events(m_state->listener);
-    const std::lock_guard guard(m_state->lock);
-    if (page >= 0) m_state->edit.change(m_state->book, page);
+    State& s = *m_state;
+    EventsToSend events(s.listener);
     events.add(kEventRedraw);
+    if (page < 0) return;
+    {
+        const std::lock_guard guard(s.lock);
+        if (s.book.positionOf(page) == s.position) return s.edit.change(s.book, page);
+    }
+    // The book has moved on meanwhile, so nobody waits for this page.
+    s.provider.InvalidatePage(page);
 }
 
 int32_t CGLEngine::clickText(float x, float y) {
