@@ -53,9 +53,13 @@ void CGLEngine::prepareObjects() {
         position = s.position;
         sides = sidesAt(s.book, position);
     }
-    s.provider.deleteEditTexture();
-    for (const EditedSide& each : sides)
-        if (each.page >= 0) s.provider.PrepareEditPageData(each.page, each.side);
+    // The old objects may be on the screen, and stay there until the new ones are drawn.
+    for (const EditedSide& each : sides) {
+        if (each.page >= 0)
+            s.provider.PrepareEditPageData(each.page, each.side);
+        else
+            s.provider.ClearEditPageData(each.side);
+    }
     const std::lock_guard guard(s.lock);
     if (s.position == position) s.edit.objectsAreThere();
 }
