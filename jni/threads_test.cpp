@@ -197,7 +197,9 @@ TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
         waitForEnds();
         // The first round also starts threads that stay: those of the driver.
         if (round == 0) before = threads();
-        ASSERT_EQ(threads(), before) << "after round " << round;
+        // The system lists a thread for a moment after its end.
+        for (int i = 0; i < 4000 && threads() > before; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        ASSERT_LE(threads(), before) << "after round " << round;
     }
 }
 
