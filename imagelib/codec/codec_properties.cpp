@@ -69,14 +69,26 @@ bool offerColor(MCodecRecord& handle, uint32_t color) {
     return true;
 }
 
+// Only the decoder knows which of the file's colours is transparent, and post-processing has neither palettes nor a
+// background. So the decoder is asked for pixels that need no more than another order, or another way to say a colour.
+void offerPlainPixels(MCodecRecord& handle, uint32_t color) {
+    if (hasAlpha(color)) {
+        if (handle.transparentColor) offerColor(handle, kOldBgra32);
+        return;
+    }
+    const uint32_t source = handle.componentColor;
+    const bool isPlanned = isYuv(MdUtilsOldColorID2New(color)) || color > kOldYuvPlanar14;
+    const bool isPlain = !hasAlpha(source) && !(source >= kOldIndex1 && source <= kOldGrayAlpha16);
+    if (isPlanned && (!isPlain || handle.transparentColor)) offerColor(handle, kOldBgr24);
+}
+
 Result setOutputColor(MCodecRecord& handle, uint32_t color) {
     if (!handle.decodes) return kUnsupported;
     // Grey out of a JPEG lies in blocks that are wider than the picture. Zoomed windows make room for them.
     const bool fromBlocks = color == kOldGray8 && handle.componentId == kJpegDecoder && !handle.zoomed;
     if (color == handle.outputColor && (handle.conversion || !fromBlocks)) return kOk;
     handle.outputColor = color;
-    // Only the decoder knows which of the file's colours is transparent, and it doesn't speak every byte order.
-    if (!offerColor(handle, color) && handle.transparentColor && color == kOldRgba32) offerColor(handle, kOldBgra32);
+    if (!offerColor(handle, color)) offerPlainPixels(handle, color);
     MCC_Release(handle.conversion);
     handle.conversion = nullptr;
     handle.paletteGiven = false;

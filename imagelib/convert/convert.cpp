@@ -44,7 +44,7 @@ bool usesLines(uint32_t to, uint32_t from, bool preferPlanned) {
 uint32_t colorBetween(uint32_t to, uint32_t from) {
     if (!isLineColor(from) || !bringsPaletteOrGrey(from) || isLineColor(to)) return 0;
     const uint32_t family = colorFamily(MdUtilsOldColorID2New(to));
-    return family == kFamilyRgbAlpha ? kOldBgra32 : family == kFamilyRgb ? kOldBgr24 : 0;
+    return family == kFamilyRgbAlpha ? kOldBgra32 : kOldBgr24;
 }
 
 Result plan(MCCRecord& conversion, ZMCMHandle manager, const MPPFormat& to, const MPPFormat& from, uint32_t alpha) {
@@ -58,14 +58,13 @@ Result processTwice(MCCRecord& conversion, uint8_t* const* destination, const __
     const int32_t width = widthOf(rect), bytes = width * conversion.betweenBytes;
     if (!conversion.between.reserve(size_t(bytes))) return kNoMemory;
     const uint8_t* const between[3] = {conversion.between.data(), nullptr, nullptr};
-    const int32_t betweenPitches[3] = {bytes, 0, 0};
-    uint8_t* target[3] = {destination[0], nullptr, nullptr};
-    const __tag_rect line = {0, 0, width, 1};
-    for (int32_t y = rect.top; y < rect.bottom; ++y) {
+    // Every line of the destination finds its source in the same place.
+    constexpr int32_t kBetweenPitches[3] = {};
+    for (int32_t y = 0; y < heightOf(rect); ++y) {
         MdConvertLine(source, conversion.between.data(), width, conversion.lines);
-        ZEL_TRY(MPProcess(conversion.planned, target, &line, destinationPitches, between, betweenPitches));
+        const __tag_rect line = {0, y, width, y + 1};
+        ZEL_TRY(MPProcess(conversion.planned, destination, &line, destinationPitches, between, kBetweenPitches));
         source += sourcePitch;
-        target[0] += destinationPitches[0];
     }
     return kOk;
 }

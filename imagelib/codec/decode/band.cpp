@@ -108,7 +108,8 @@ Result convertLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t* 
 
 Result decodeLineByLine(MCodecRecord& handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
                         int32_t* lineCount) {
-    Planes target = planesOf(PlaneLayout::ofOld(handle.outputColor), planes, pitches);
+    const PlaneLayout layout = PlaneLayout::ofOld(handle.outputColor);
+    const Planes first = planesOf(layout, planes, pitches);
     const int32_t asked = std::max(*lineCount, 0);
     for (int32_t done = 0; done < asked; ++done) {
         MMemSet(handle.linePlanes[0], 0, size_t(handle.linePitches[0]));
@@ -116,9 +117,9 @@ Result decodeLineByLine(MCodecRecord& handle, uint8_t* const* planes, const int3
         Result result = decoderTable(handle.component)
                             .DecScanlines(handle.component, handle.linePlanes, handle.linePitches, firstLine, &lines);
         if (result == kOk) result = countPass(handle, *firstLine);
+        const Planes target = first.at(layout, 0, done);
         if (result == kOk) result = convertLine(handle, target.plane, target.pitch, lines);
         if (result != kOk) return result;
-        target.plane[0] += target.pitch[0];
     }
     *lineCount = asked;
     return kOk;

@@ -7,6 +7,8 @@
 #include "imagelib/codec/decode.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/pixels/color_id.h"
+#include "imagelib/postprocess/mpp.h"
+#include "testing/exact_bitmap.h"
 #include "testing/mutate.h"
 #include "testing/public_codecs.h"
 #include "testing/stream.h"
@@ -112,6 +114,33 @@ Picture readThroughHandle(ZMCMHandle manager, const std::string& file, uint32_t 
     return picture;
 }
 
+ExactBitmap readAtOnce(ZMCMHandle manager, const std::string& file, uint32_t colorId) {
+    const TestStream stream(file);
+    MIDecHandle decoder = nullptr;
+    EXPECT_EQ(MIDec_Create(manager, stream.handle, kFormatUnknown, &decoder), kOk);
+    __tag_size size = {};
+    EXPECT_EQ(MIDec_GetProp(decoder, kPropImageSize, &size, sizeof(size)), kOk);
+    EXPECT_EQ(MIDec_SetProp(decoder, kPropColor, &colorId, sizeof(colorId)), kOk);
+    ExactBitmap read(colorId, size.cx, size.cy);
+    int32_t first = 0, count = size.cy;
+    EXPECT_EQ(MIDec_Scanlines(decoder, read.bitmap.plane, read.bitmap.pitch, &first, &count), kOk);
+    EXPECT_EQ(MIDec_Destroy(decoder), kOk);
+    return read;
+}
+
+ExactBitmap converted(const MBITMAP& from, uint32_t colorId) {
+    ExactBitmap result(colorId, from.width, from.height);
+    const MPPFormat to = {colorId, from.width, from.height, nullptr},
+                    source = {from.colorId, from.width, from.height, nullptr};
+    MPPParam param = {};
+    param.alpha = 255;
+    MPPHandle handle = nullptr;
+    EXPECT_EQ(MPPCreate(&to, &source, &param, &handle), kOk);
+    EXPECT_EQ(MPProcess(handle, result.bitmap.plane, nullptr, result.bitmap.pitch, from.plane, from.pitch), kOk);
+    MPPDestroy(handle);
+    return result;
+}
+
 struct Decoder {
     uint32_t id;
     MComponentCreate create;
@@ -140,6 +169,25 @@ TEST_P(ReadPng, KeepsColoursAndTransparency) {
             EXPECT_EQ(wrong, 0) << kind.name << (interlaced ? ", interlaced" : "");
         }
     ZMCM_Destroy(manager);
+}
+
+// Palettes, grey and hidden colours mean the same in every colour id: that of 24 bits where nothing is transparent, and
+// that of 32 where it is.
+TEST(ReadPngInto, EveryColourId) {
+    ZMCMHandle manager = MdUtils_CreateZMCM();
+    constexpr uint32_t kYuv420 = kColorYuvPlanar22 | kYuvBt601Full;
+    for (const Kind& kind : kKinds) {
+        const std::string file = makePng(kind, false);
+        const ExactBitmap opaque = readAtOnce(manager, file, kColorBgr24),
+                          whole = readAtOnce(manager, file, kColorBgra32);
+        for (const uint32_t colorId :
+             {kYuv420, kColorNv21 | kYuvBt601Full, kColorYuv422Code0 | kYuvBt601Full, kColorRgbx32})
+            EXPECT_EQ(readAtOnce(manager, file, colorId).bytes(), converted(opaque.bitmap, colorId).bytes())
+                << kind.name << std::hex << " 0x" << colorId;
+        EXPECT_EQ(readAtOnce(manager, file, kColorAbgr32).bytes(), converted(whole.bitmap, kColorAbgr32).bytes())
+            << kind.name;
+    }
+    MdUtils_DestroyZMCM();
 }
 
 TEST_P(ReadPng, SurvivesDamage) {
