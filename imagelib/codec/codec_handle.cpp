@@ -34,7 +34,7 @@ Result readFacts(MCodecRecord& handle, bool asksForPasses) {
     uint32_t level = 0;
     handle.decodesRegions = ask(component, kPropLevel, level) && level == kLevelRegions;
     ZEL_TRY(table.GetProp(component, kPropSourceColor, &handle.componentColor, sizeof(uint32_t)));
-    handle.outputColor = handle.componentColor;
+    handle.outputColor = handle.nativeColor = handle.componentColor;
     ZEL_TRY(table.GetProp(component, kPropImageSize, &handle.imageSize, sizeof(__tag_size)));
     return readPalette(handle);
 }

@@ -69,26 +69,29 @@ bool offerColor(MCodecRecord& handle, uint32_t color) {
     return true;
 }
 
-// Only the decoder knows which of the file's colours is transparent, and post-processing has neither palettes nor a
-// background. So the decoder is asked for pixels that need no more than another order, or another way to say a colour.
-void offerPlainPixels(MCodecRecord& handle, uint32_t color) {
-    if (hasAlpha(color)) {
-        if (handle.transparentColor) offerColor(handle, kOldBgra32);
-        return;
-    }
-    const uint32_t source = handle.componentColor;
-    const bool isPlanned = isYuv(MdUtilsOldColorID2New(color)) || color > kOldYuvPlanar14;
-    const bool isPlain = !hasAlpha(source) && !(source >= kOldIndex1 && source <= kOldGrayAlpha16);
-    if (isPlanned && (!isPlain || handle.transparentColor)) offerColor(handle, kOldBgr24);
+// Where the component doesn't speak the caller's colour, its pixels should need no more than another order, or another
+// way to say a colour: only the decoder knows what is transparent, and post-processing has neither palettes nor a
+// background.
+void offerOtherColor(MCodecRecord& handle, uint32_t color) {
+    const uint32_t native = handle.nativeColor;
+    const uint32_t pixels = hasAlpha(color) ? kOldBgra32 : kOldBgr24;
+    const bool isPlain = !hasAlpha(native) && !(native >= kOldIndex1 && native <= kOldGrayAlpha16);
+    const bool isPlanned = color == kOldGray8 || isYuv(MdUtilsOldColorID2New(color)) || color > kOldYuvPlanar14;
+    const bool forDecoder =
+        hasAlpha(color) ? handle.transparentColor : isPlanned && (!isPlain || handle.transparentColor);
+    if (forDecoder && offerColor(handle, pixels)) return;
+    // What was asked for before may have cost colours.
+    if (handle.componentColor != native && !offerColor(handle, native)) offerColor(handle, pixels);
 }
 
 Result setOutputColor(MCodecRecord& handle, uint32_t color) {
     if (!handle.decodes) return kUnsupported;
     // Grey out of a JPEG lies in blocks that are wider than the picture. Zoomed windows make room for them.
     const bool fromBlocks = color == kOldGray8 && handle.componentId == kJpegDecoder && !handle.zoomed;
-    if (color == handle.outputColor && (handle.conversion || !fromBlocks)) return kOk;
+    const bool converts = fromBlocks || color != handle.componentColor;
+    if (color == handle.outputColor && (handle.conversion || !converts)) return kOk;
     handle.outputColor = color;
-    if (!offerColor(handle, color)) offerPlainPixels(handle, color);
+    if (!offerColor(handle, color)) offerOtherColor(handle, color);
     MCC_Release(handle.conversion);
     handle.conversion = nullptr;
     handle.paletteGiven = false;

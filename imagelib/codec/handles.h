@@ -29,6 +29,7 @@ struct MCodecRecord {
     // The older numbering: what the caller gets or gives, and what the component does.
     uint32_t outputColor = 0;
     uint32_t componentColor = 0;
+    uint32_t nativeColor = 0;        // the component's before anybody asked for another
     MCCHandle conversion = nullptr;  // owned; only where the two differ
 
     // What zoomed windows and encoders convert into and from; colour id 0 until somebody said it.

@@ -144,6 +144,7 @@ Result MOld_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const i
     if (!handle || !handle->component || !handle->decodes) return kNotReady;
     if (!planes || !pitches || !planes[0] || !firstLine || !lineCount) return kBadArgument;
     if (!handle->conversion) {
+        if (handle->outputColor != handle->componentColor) return kUnsupported;  // a refused colour
         const MDecoderTable& table = decoderTable(handle->component);
         const uint32_t result = table.DecScanlines(handle->component, planes, pitches, firstLine, lineCount);
         return result ? result : adjustChroma(*handle, planes, pitches, *lineCount);

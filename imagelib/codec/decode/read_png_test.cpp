@@ -114,12 +114,15 @@ Picture readThroughHandle(ZMCMHandle manager, const std::string& file, uint32_t 
     return picture;
 }
 
-ExactBitmap readAtOnce(ZMCMHandle manager, const std::string& file, uint32_t colorId) {
+ExactBitmap readAtOnce(ZMCMHandle manager, const std::string& file, uint32_t colorId, uint32_t askedBefore = 0) {
     const TestStream stream(file);
     MIDecHandle decoder = nullptr;
     EXPECT_EQ(MIDec_Create(manager, stream.handle, kFormatUnknown, &decoder), kOk);
     __tag_size size = {};
     EXPECT_EQ(MIDec_GetProp(decoder, kPropImageSize, &size, sizeof(size)), kOk);
+    if (askedBefore) {
+        EXPECT_EQ(MIDec_SetProp(decoder, kPropColor, &askedBefore, sizeof(askedBefore)), kOk);
+    }
     EXPECT_EQ(MIDec_SetProp(decoder, kPropColor, &colorId, sizeof(colorId)), kOk);
     ExactBitmap read(colorId, size.cx, size.cy);
     int32_t first = 0, count = size.cy;
@@ -187,6 +190,35 @@ TEST(ReadPngInto, EveryColourId) {
         EXPECT_EQ(readAtOnce(manager, file, kColorAbgr32).bytes(), converted(whole.bitmap, kColorAbgr32).bytes())
             << kind.name;
     }
+    MdUtils_DestroyZMCM();
+}
+
+TEST(ReadPngInto, AnotherColourThanAskedForBefore) {
+    ZMCMHandle manager = MdUtils_CreateZMCM();
+    for (const Kind& kind : kKinds) {
+        const std::string file = makePng(kind, false);
+        for (const uint32_t colorId : {kColorYuvPlanar22 | kYuvBt601Full, kColorRgba32, kColorRgbx32, kColorGray8})
+            EXPECT_EQ(readAtOnce(manager, file, colorId, kColorRgb565).bytes(),
+                      readAtOnce(manager, file, colorId).bytes())
+                << kind.name << std::hex << " 0x" << colorId;
+    }
+    MdUtils_DestroyZMCM();
+}
+
+TEST(ReadPngInto, NoColourThatWasRefused) {
+    ZMCMHandle manager = MdUtils_CreateZMCM();
+    const TestStream stream(makePng(kKinds[0], false));
+    MIDecHandle decoder = nullptr;
+    ASSERT_EQ(MIDec_Create(manager, stream.handle, kFormatPng, &decoder), kOk);
+    uint32_t colorId = kColorIndex1;
+    for (int turn = 0; turn < 2; ++turn)
+        EXPECT_EQ(MIDec_SetProp(decoder, kPropColor, &colorId, sizeof(colorId)), kUnsupported);
+    std::vector<uint8_t> line(4000);
+    uint8_t* const planes[3] = {line.data()};
+    const int32_t pitches[3] = {int32_t(line.size())};
+    int32_t first = 0, count = 1;
+    EXPECT_EQ(MIDec_Scanlines(decoder, planes, pitches, &first, &count), kUnsupported);
+    MIDec_Destroy(decoder);
     MdUtils_DestroyZMCM();
 }
 
