@@ -5,6 +5,7 @@
 #include <numeric>
 #include <random>
 
+#include "imagelib/effects/arm/arm.h"
 #include "imagelib/effects/test_effects.h"
 #include "imagelib/pixels/color_id.h"
 #include "testing/guard.h"
@@ -137,8 +138,10 @@ void tryAnything(std::mt19937& random) {
 
     MIPHandle const nobody = reinterpret_cast<MIPHandle>(&random);
     MIPHandle handle = nobody;
+    arm::chooseUse(random() % 2 ? arm::Use::Always : arm::Use::Usual);
     const uint32_t created = MIPCreateMerge(seldom(random) ? nullptr : &bitmap, &source, hasPicture ? &second : nullptr,
                                             hasMask ? &weights : nullptr, &list, &handle);
+    arm::chooseUse(arm::Use::Usual);
     EXPECT_TRUE(created == kOk || created == kBadArgument || created == kUnsupported) << created;
     EXPECT_EQ(handle == nobody, created != kOk);
     if (created) return;
