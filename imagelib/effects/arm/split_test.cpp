@@ -71,4 +71,43 @@ TEST(Split, GivesTheAlignedCoreToBlocks) {
     for (const auto& c : cases) EXPECT_EQ(piecesOf(c.effect, c.color, c.area, c.isAligned), c.pieces) << c.why;
 }
 
+#ifdef __arm__
+
+TEST(Split, LooksAtTheRowsOfAllPictures) {
+    constexpr int32_t kPitch = 48;
+    const struct {
+        const char* why;
+        int32_t to, from, picture, mask;  // bytes that the first rows lie beside a multiple of 4
+        int32_t pitch, pictureX;
+        bool isInBlocks;
+    } cases[] = {
+        {"aligned", 0, 0, 0, 0, kPitch, 0, true},
+        {"destination", 1, 0, 0, 0, kPitch, 0, false},
+        {"source", 0, 2, 0, 0, kPitch, 0, false},
+        {"second picture", 0, 0, 3, 0, kPitch, 0, false},
+        {"mask", 0, 0, 0, 1, kPitch, 0, false},
+        {"lines", 0, 0, 0, 0, kPitch + 2, 0, false},
+        {"columns of the second picture", 0, 0, 0, 0, kPitch, 1, true},
+    };
+    const MBITMAP bitmap = {kColorRgb24, 16, 8, {}, {}}, mask = {kColorGray8, 16, 8, {}, {}};
+    SampleRecord record = sampleRecords()[0];
+    MIPEffect effect = record.given();
+    const MIPEffectList list = {&effect, 1, 0};
+    for (const auto& c : cases) {
+        MIPHandle handle = nullptr;
+        ASSERT_EQ(MIPCreateMerge(&bitmap, &bitmap, &bitmap, &mask, &list, &handle), kOk);
+        alignas(4) uint8_t bytes[4][8 * kPitch] = {};
+        const auto at = [&](int i, int32_t offset) -> MIPPlanes { return {{bytes[i] + offset}, {c.pitch}}; };
+        const MIPPlanes to = at(0, c.to), from = at(1, c.from), picture = at(2, c.picture), weights = at(3, c.mask);
+        MIPMergeRect rect = {4, 0, 12, 4, c.pictureX, 0, 0, 0};
+        EXPECT_EQ(MIPMerge(handle, &to, &from, &picture, &weights, &rect), kOk);
+        const Routines& routines = handle->run(0).stage.routines;
+        EXPECT_EQ(routines.blocks.runs, c.isInBlocks) << c.why;
+        EXPECT_EQ(routines.pixels.runs, !c.isInBlocks) << c.why;
+        MIPDestroy(handle);
+    }
+}
+
+#endif
+
 }  // namespace effects::arm
