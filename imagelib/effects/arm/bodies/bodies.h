@@ -5,7 +5,8 @@
 #include "imagelib/effects/arm/loops.h"
 
 // The bodies of generated loops. A body is a function that writes a loop over one plane, and a line in the list of
-// bodies.cpp.
+// bodies.cpp; lookups.cpp has the simplest one. The function is called for each plane in each form, and then once more:
+// first the instructions are only counted. So it goes by the Loop alone, and keeps nothing from call to call.
 namespace effects::arm {
 
 // Which forms a body has beside that of single pixels.
@@ -15,7 +16,7 @@ using Tables = std::array<const void*, 4>;
 
 struct Body {
     const char* name;
-    bool (*takes)(const Stage&);  // a stage of an effect and a layout whose fixed arithmetic the body follows
+    bool (*takes)(const Stage&);  // a stage whose fixed arithmetic the body follows, within 32 bits
     void (*write)(Loop&);         // for each plane that the stage writes
     Blocks blocks = Blocks::None;
     // Tables that the loop reads, which stay where the stage has them.
