@@ -49,13 +49,15 @@ Result decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels, i
     ZEL_TRY(MOld_SetProp(handle, kPropOutputSize, &size, sizeof(size)));
     if (MOld_GetProp(handle, kPropPassCount, &passes, sizeof(passes)) != kOk) passes = 1;
 
-    const __tag_rect& part = window.part;
+    // The decoder may keep the ratio a little differently, or not zoom at all.
+    if (MOld_GetProp(handle, kPropOutputSize, &size, sizeof(size)) != kOk) size = handle->imageSize;
+    if (size.cx < 1 || size.cy < 1) return kBadArgument;
+
     const PlaneLayout layout = PlaneLayout::ofOld(handle->outputColor);
     if (layout.planes != 1 || layout.pixelsTogether() > 1) return kUnsupported;
     const size_t pixelBytes = size_t(layout.bits) / 8;
-    // The decoder may keep the ratio a little differently.
-    const uint64_t linePitch = (uint64_t(std::max(size.cx, window.whole.cx)) * pixelBytes + 3) / 4 * 4;
-    const uint64_t bytes = linePitch * uint32_t(std::max(size.cy, window.whole.cy));
+    const uint64_t linePitch = (uint64_t(size.cx) * pixelBytes + 3) / 4 * 4;
+    const uint64_t bytes = linePitch * uint32_t(size.cy);
     Block bitmap(handle->context);
     if (bytes > INT32_MAX || !bitmap.reserve(size_t(bytes))) return kNoMemory;
     uint8_t* const planes[3] = {bitmap.data(), nullptr, nullptr};
@@ -64,9 +66,15 @@ Result decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels, i
         int32_t firstLine = 0, lines = size.cy;
         ZEL_TRY(MOld_DecodeScanlines(handle, planes, pitches, &firstLine, &lines));
     }
-    const size_t copied = std::min(size_t(widthOf(part)) * pixelBytes, size_t(std::abs(pitch)));
-    for (int32_t y = part.top; y < part.bottom; ++y, pixels += pitch)
-        MMemCpy(pixels, bitmap.data() + size_t(y) * size_t(linePitch) + size_t(part.left) * pixelBytes, copied);
+    const __tag_rect& part = window.part;
+    const int32_t width = int32_t(std::min(size_t(widthOf(part)), size_t(std::abs(int64_t{pitch})) / pixelBytes));
+    for (int32_t y = part.top; y < part.bottom; ++y, pixels += pitch) {
+        const uint8_t* const line = bitmap.data() + size_t(int64_t{y} * size.cy / window.whole.cy) * size_t(linePitch);
+        for (int32_t x = 0; x < width; ++x) {
+            const int64_t from = int64_t{part.left + x} * size.cx / window.whole.cx;
+            MMemCpy(pixels + size_t(x) * pixelBytes, line + size_t(from) * pixelBytes, pixelBytes);
+        }
+    }
     return kOk;
 }
 
