@@ -46,6 +46,12 @@ bool PH::SetPeLayerFileName(IObject* object, const char16_t* path, bool fitOut, 
     return SetPeLayerFileName(GetLayer(object), path, fitOut);
 }
 
+void PH::MarkAsUserPhoto(ILayer* layer) {
+    if (!layer) return;
+    layer->SetExifOrientation(true);
+    layer->SetUserImage(true);
+}
+
 const char16_t* PH::GetPEObjMaskFileName(IMask* mask, CQuvStringW& name) { return readFile(mask, name); }
 
 const char16_t* PH::GetPEObjMaskFileName(IObject* object, CQuvStringW& name) {

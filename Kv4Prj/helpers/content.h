@@ -21,6 +21,8 @@ const char16_t* GetPeLayerFileName(IObject* object, CQuvStringW& name);
 // The bare name of the placeholder picture becomes its path in the content folder, when it lies there.
 bool SetPeLayerFileName(ILayer* layer, const char16_t* path, bool fitOut, int32_t unused = 0);
 bool SetPeLayerFileName(IObject* object, const char16_t* path, bool fitOut, int32_t unused = 0);
+// What the layer shows is the user's, and stands as the camera was held.
+void MarkAsUserPhoto(ILayer* layer);
 const char16_t* GetPEObjMaskFileName(IMask* mask, CQuvStringW& name);
 const char16_t* GetPEObjMaskFileName(IObject* object, CQuvStringW& name);
 bool SetPEObjMaskFileName(IMask* mask, const char16_t* path, int32_t unused = 0);

@@ -43,10 +43,7 @@ int32_t CKvPrjFrameObj::SetLayerFileName(const char16_t* path, int32_t) {
         m_photo.SetPropInt(u"iscooperatorpic", 0);
         m_photo.SetPropString(u"ObjCoopGUID", {});
     }
-    if (ILayer* layer = PH::GetLayer(m_photo.GetPeObj())) {
-        layer->SetExifOrientation(true);
-        layer->SetUserImage(true);
-    }
+    PH::MarkAsUserPhoto(PH::GetLayer(m_photo.GetPeObj()));
     return changed;
 }
 

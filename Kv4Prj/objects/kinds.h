@@ -8,6 +8,7 @@
 class CKvPrjObj final : public CKvObjPropImp<IKvPrjObjBase, kKindPlain> {
 public:
     using CKvObjPropImp::CKvObjPropImp;
+    int32_t SetLayerFileName(const char16_t* path, int32_t unused = 0) override;
     int32_t IsUserImg() override;
     int32_t IsUserImgDemo() override;
     int32_t IsSampleImg() override;

@@ -55,6 +55,17 @@ TEST_F(Kinds, FollowTheIdentifierAndTheContent) {
     EXPECT_FALSE(CreateKv4PrjObj(nullptr, true));
 }
 
+// Not every designer calls his cells "fr".
+TEST_F(Kinds, OfAnyCellShowPhotosAsTheyWereHeld) {
+    const CQuvStringW photo = files.photo("turned.jpg", quartersPicture(64, 48), 6);
+    for (const char* name : {"fr", "photo"}) {
+        const auto cell = wrapOuter(only("@empty(" + std::string(name) + ", 0, 0, 600, 400)"));
+        EXPECT_TRUE(cell->SetLayerFileName(photo));
+        ILayer* layer = PH::GetLayer(cell->GetUserImgObj());
+        EXPECT_TRUE(layer->UseExifOrientation() && layer->IsUserImage()) << name;
+    }
+}
+
 TEST_F(Kinds, OfAPartIsThatOfTheWholeWhenAskedFromOutside) {
     IObject* frame = only("@parent(fr, @child(image, 0, 100, 100) @child(cl, 0, 100, 100))");
     IObject* photo = PH::GetSub(frame, 0);

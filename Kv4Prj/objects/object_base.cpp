@@ -35,10 +35,8 @@ int32_t IKvPrjObjBase::SetLayerFileName(const char16_t* path, int32_t) {
 void showUserPhoto(IKvPrjObjBase& cell, const char16_t* photo) {
     cell.SetLayerFileName(photo);
     ILayer* layer = PH::GetLayer(cell.GetUserImgObj());
-    if (!layer) return;
-    layer->SetExifOrientation(true);
-    layer->SetUserImage(true);
-    layer->FitOut();
+    PH::MarkAsUserPhoto(layer);
+    if (layer) layer->FitOut();
 }
 
 int32_t IKvPrjObjBase::GetMaskFileName(CQuvStringW& path) {

@@ -5,6 +5,13 @@
 
 using namespace ProjectEngine;
 
+// A designer's picture keeps its ways until a photo takes its place.
+int32_t CKvPrjObj::SetLayerFileName(const char16_t* path, int32_t) {
+    const int32_t changed = CKvObjPropImp::SetLayerFileName(path);
+    if (changed && IsUserImg()) PH::MarkAsUserPhoto(PH::GetLayer(GetPeObj()));
+    return changed;
+}
+
 int32_t CKvPrjObj::IsUserImg() {
     IObject* object = GetPeObj();
     if (!PH::GetLayer(object) || !object->IsEnable() || !object->IsVisible()) return 0;

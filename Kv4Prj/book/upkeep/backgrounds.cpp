@@ -18,10 +18,8 @@ CKVAutoPtr<IKvPrjObjBase> newBackground() { return wrapOuter(adopt(CKv4PrjFactor
 void showPhoto(IKvPrjObjBase& background, const char16_t* photo) {
     background.SetLayerFileName(photo);
     ILayer* layer = PH::GetLayer(background.GetPeObj());
-    if (!layer) return;
-    layer->SetExifOrientation(true);
-    layer->SetUserImage(true);
-    layer->FitOut();
+    PH::MarkAsUserPhoto(layer);
+    if (layer) layer->FitOut();
 }
 
 int32_t refresh(IKv4PrjPage* page) {
