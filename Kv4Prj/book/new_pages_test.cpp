@@ -142,6 +142,19 @@ TEST_F(Spreads, AreMadeOfTwoPages) {
     }
 }
 
+TEST_F(Spreads, PassOnNeitherBackgroundPhoto) {
+    const auto page = adopt(book->QueryInnerPage(0));
+    KVPRJ::SetBackground4KVPage(page, nullptr, files.photo("left.jpg"), nullptr);
+    const auto right = wrapOuter(adopt(CKv4PrjFactory::GetInst()->CreateBackgroundObj()));
+    right->SetLayerFileName(files.photo("right.jpg"));
+    page->GetBackgroundPage()->InsertObject(1, *right);
+    markAsRightHalf(*right);
+    std::vector<CQuvStringW> photos;
+    ASSERT_EQ(page->GetUserImgFiles(photos), 2);
+    photos.clear();
+    EXPECT_EQ(adopt(book->CreateInnerPage(0, 0))->GetUserImgFiles(photos), 0);
+}
+
 TEST_F(Spreads, SqueezeDecorationsIntoTheirHalf) {
     const auto page = adopt(book->QueryInnerPage(0));
     setPaper(*page, paperOf(8, 8), 2);

@@ -82,5 +82,7 @@ void CKv4PrjBookPage::InitSmartPhotoLayoutRect(IKvPrjObjSmartPhotoLayout* first,
 
 void CKv4PrjBookPage::Reset() {
     for (int32_t i = GetFgObjsCount() - 1; i >= 0; --i) RemoveObjInFg(i);
-    if (const auto background = adopt(QueryBgSpreadObj()); background && background->IsUserImg()) RemoveObj(background);
+    const Backgrounds backgrounds = backgroundsOf(*this);
+    for (IKvPrjObjBase* background : {backgrounds.left.get(), backgrounds.right.get()})
+        if (background && background->IsUserImg()) RemoveObj(background);
 }

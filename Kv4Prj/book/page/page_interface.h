@@ -190,7 +190,7 @@ struct IKv4BookPage : IKv4PrjPage, GraduationRoles {
                                                                 IKvPrjObjSmartPhotoLayout** second) = 0;
     // Lays the area over the foreground rectangle; on a spread, two areas over its halves.
     virtual void InitSmartPhotoLayoutRect(IKvPrjObjSmartPhotoLayout* first, IKvPrjObjSmartPhotoLayout* second) = 0;
-    // Empties the foreground, and removes a background that is the user's photo.
+    // Empties the foreground, and removes backgrounds that are the user's photos.
     virtual void Reset() = 0;
     virtual int32_t IsButterflyInnerPage() = 0;
     // On a spread, squeezes the decorations with a "FitMode" into their half: again with every call.
