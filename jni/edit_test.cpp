@@ -259,6 +259,14 @@ TEST(EditedPages, TakeADroppedPhotoAsItWasHeld) {
     EXPECT_TRUE(hasColor(edited, 160, 240, kBlue));
     EXPECT_TRUE(hasColor(edited, 480, 240, kRed));
     book.leave();
+
+    // The template's picture was found beside the book; a photo stays where it is.
+    const std::string saved = book.folder / "saved.qrv", moved = book.folder / "far/away/saved.qrv";
+    book.album->SaveAs(wide(saved));
+    std::filesystem::create_directories(std::filesystem::path(moved).parent_path());
+    std::filesystem::rename(saved, moved);
+    book.reload(moved);
+    EXPECT_TRUE(hasColor(book.openAt(4), 160, 240, kBlue));
 }
 
 TEST(EditedPages, AreDrawnBeforeThePageTurns) {

@@ -158,9 +158,9 @@ bool CDataProvider::OnDragDrop(const char16_t* path, int32_t x, int32_t y, int32
     const char16_t* const shown = photo->GetFSRef();
     if ((shown && std::u16string_view(shown) == path) || !canShow(*object, path, m_rooms->discarded)) return false;
     if (!photo->SetFSRef(path)) return false;
-    // The cell may have shown a picture of its template until now.
-    photo->SetExifOrientation(true);
-    photo->SetUserImage(true);
+    // The cell may have shown a picture of its template until now, which was looked for beside the book.
+    PH::MarkAsUserPhoto(photo);
+    photo->SetPathType(kPathAbsolute);
     bool placeFaces = false;
     {
         const CSimpleLock guard(&m_textureLock);
