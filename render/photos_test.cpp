@@ -121,6 +121,19 @@ TEST(Photos, OddSidesDoNotStretchThem) {
     }
 }
 
+// No size that a codec reduces to.
+TEST(Photos, TilesAreAsSmoothFromJpegAsFromPng) {
+    const TestFolder folder;
+    writePhoto(folder / "tile.jpg", photoPicture(400, 300));
+    writePhoto(folder / "tile.png", readPhoto(folder / "tile.jpg"));
+    constexpr __tag_rect kSheet = {0, 0, 600, 450};
+    const auto tiled = [&](const char* name) {
+        Scene scene;
+        return draw(scene.tiles(folder / name, over(kSheet), {850, 640}), kSheet);
+    };
+    EXPECT_TRUE(areClose({tiled("tile.png")}, {tiled("tile.jpg")}, {.psnr = 50}));
+}
+
 TEST(TransparentPictures, AreSmoothAndHaveNoFringe) {
     Scene scene;
     IPage* const page = scene.page(1400, 1400);

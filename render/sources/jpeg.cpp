@@ -1,6 +1,6 @@
 #include "imaging/editor/mimg.h"
 #include "render/pixels/halve.h"
-#include "render/sources/decoder.h"
+#include "render/sources/reduction.h"
 
 // JPEG through the image editor: fast from a small copy of the whole photo, in high quality from the file.
 
@@ -8,7 +8,8 @@ namespace DozezUveraEngine {
 namespace {
 
 constexpr int32_t kFastSide = 320, kBackupSide = 340;
-constexpr int kCodecHalvings = 3;  // the codec reduces by 8 at most
+constexpr int kCodecHalvings = 3;         // the codec reduces by 8 at most
+constexpr int64_t kMostBytes = 24 << 20;  // of larger pixels at a time: a photo can have a hundred million
 
 class CManagedJpegDecoder final : public CManagedDecoder {
 public:
@@ -41,6 +42,12 @@ public:
         return MIMG_GetFitInDataBackupSize(m_editor, width, height);
     }
 
+    void dropUnread() override {
+        if (!m_larger) return;
+        endRead();
+        m_larger.reset();
+    }
+
 private:
     Result PrepareFastDataBackup() {
         uint32_t needed = 0;
@@ -64,19 +71,33 @@ private:
         return MIMG_GetZoomDataFast(m_editor, read.zoomed.cx, read.zoomed.cy, &read.image.place, &bitmap);
     }
 
+    // The codec reduces to a half, a quarter and an eighth. What else the editor makes of that drops or doubles pixels.
     Result startRead(const Read& read) override {
-        m_image = read.image;
+        m_read = read;
         m_larger.reset();
-        const int halvings = halvingsWithin(m_size, read.zoomed.cx, read.zoomed.cy);
-        m_ownHalvings = halved(m_size, halvings) == read.zoomed ? std::max(halvings - kCodecHalvings, 0) : 0;
-        if (!m_ownHalvings) return start(read.zoomed, m_image);
+        m_reduction = Reduction(m_size, read.zoomed);
+        m_ownHalvings = std::max(m_reduction.halvings() - kCodecHalvings, 0);
+        m_isDirect = m_reduction.isCopy() && !m_ownHalvings;
+        return m_isDirect ? start(read.zoomed, read.image) : startBand(read.image.place.top);
+    }
 
-        const __tag_size smallest = halved(m_size, kCodecHalvings);
-        const __tag_rect& place = m_image.place;
+    Result startBand(int32_t top) {
+        const __tag_rect& all = m_read.image.place;
+        m_band = {all.left, top, all.right, all.bottom};
+        const __tag_rect rest = largerOf(m_band);
+        const int64_t bytes = int64_t{widthOf(rest)} * heightOf(rest) * bytesPerPixel(m_read.image.colorId);
+        if (bytes > kMostBytes)
+            m_band.bottom = top + std::max(static_cast<int32_t>(heightOf(m_band) * kMostBytes / bytes), 1);
+        ZEL_TRY(m_larger.allocate(m_read.image.colorId, largerOf(m_band)));
+        return start(fromCodec(), m_larger);
+    }
+
+    __tag_size fromCodec() const { return halved(m_size, m_reduction.halvings() - m_ownHalvings); }
+
+    __tag_rect largerOf(const __tag_rect& band) const {
+        const __tag_rect part = m_reduction.sourceOf(band);
         const int n = m_ownHalvings;
-        const __tag_rect larger = {place.left << n, place.top << n, place.right << n, place.bottom << n};
-        ZEL_TRY(m_larger.allocate(m_image.colorId, intersect(larger, rectOf(smallest))));
-        return start(smallest, m_larger);
+        return intersect({part.left << n, part.top << n, part.right << n, part.bottom << n}, rectOf(fromCodec()));
     }
 
     Result start(__tag_size zoomed, const Patch& target) {
@@ -86,22 +107,25 @@ private:
 
     Result stepRead() override {
         const Result result = MIMG_GetZoomDataDoStep(m_editor);
-        if (result != kFinished || !m_ownHalvings) return result;
+        if (result != kFinished || m_isDirect) return result;
         OwnedPatch pixels = std::move(m_larger);
         for (int i = 0; i < m_ownHalvings; ++i) {
             OwnedPatch half;
             ZEL_TRY(halve(half, pixels));
             pixels = std::move(half);
         }
-        convert(m_image, pixels);
-        return kFinished;
+        ZEL_TRY(m_reduction.make({m_read.zoomed, m_read.image.part(m_band)}, pixels));
+        return m_band.bottom < m_read.image.place.bottom ? startBand(m_band.bottom) : kFinished;
     }
 
     MIMG_HANDLE m_editor = nullptr;
     __tag_size m_size = {};
-    Patch m_image;
-    OwnedPatch m_larger;  // what the codec can give, when that is still to be halved
-    int m_ownHalvings = 0;
+    Read m_read;
+    Reduction m_reduction;
+    int m_ownHalvings = 0;  // beyond the codec's
+    bool m_isDirect = false;
+    __tag_rect m_band = {};  // the rows of the read that come next
+    OwnedPatch m_larger;     // what they are made from
 };
 
 }  // namespace

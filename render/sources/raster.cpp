@@ -1,9 +1,8 @@
 #include <vector>
 
 #include "render/pixels/halve.h"
-#include "render/pixels/transform.h"
 #include "render/sources/codec_handle.h"
-#include "render/sources/decoder.h"
+#include "render/sources/reduction.h"
 
 // PNG, GIF and BMP are decoded whole, and halved as reads ask for it; so are the JPEG photos that the image editor
 // cannot read. What is larger than the reads goes afterwards: the decorations of a few pages would fill a phone.
@@ -86,23 +85,6 @@ Result decodeWhole(const DecoderSource& source, OwnedPatch& picture) {
     return kOk;
 }
 
-// One bilinear pass from a picture that is less than twice as large, or smaller.
-Result readScaled(const Read& band, Patch from, const _tagMATRIX& toZoomed) {
-    OwnedPatch premultiplied, scaled;
-    if (from.colorId == kColorRgba32) {
-        const _tagMATRIX back = {1 / toZoomed.m00, 0, 0, 0, 1 / toZoomed.m11, 0};
-        // More than the neighbours, since the sampler's steps are rounded.
-        const __tag_rect needed = widened(boxAround(band.image.place, back), 2);
-        ZEL_TRY(premultiplied.allocate(kColorPremultiplied, intersect(needed, from.place)));
-        convert(premultiplied, from);
-        from = premultiplied;
-    }
-    ZEL_TRY(scaled.allocate(from.colorId, band.image.place));
-    resample(scaled, from, toZoomed, Sampling::kBilinear);
-    convert(band.image, scaled, from.colorId == kColorPremultiplied ? band.mask : Patch{});
-    return kOk;
-}
-
 class CManagedNonJpegDecoder final : public BandDecoder {
 public:
     explicit CManagedNonJpegDecoder(const DecoderSource& source) : m_source(source) {}
@@ -155,18 +137,9 @@ private:
 
     Result readBand(const Read& band) override {
         ZEL_TRY(PrepareDecData());
-        const __tag_size own = m_source.size;
-        const int halvings = halvingsWithin(own, band.zoomed.cx, band.zoomed.cy);
-        ZEL_TRY(makeLevel(halvings));
-        const Patch& level = m_levels[halvings];
-        if (level.place == rectOf(band.zoomed)) {
-            convert(band.image, level, bytesPerPixel(level.colorId) == 4 ? band.mask : Patch{});
-            return kOk;
-        }
-        _tagMATRIX toZoomed;
-        CMatrix::InitWithZoom(&toZoomed, std::ldexp(band.zoomed.cx, halvings) / own.cx,
-                              std::ldexp(band.zoomed.cy, halvings) / own.cy);
-        return readScaled(band, level, toZoomed);
+        const Reduction reduction(m_source.size, band.zoomed);
+        ZEL_TRY(makeLevel(reduction.halvings()));
+        return reduction.make(band, m_levels[reduction.halvings()]);
     }
 
     DecoderSource m_source;
