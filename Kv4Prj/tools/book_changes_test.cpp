@@ -102,8 +102,8 @@ TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
         ASSERT_TRUE(shop.create());
         IKv4BookPrj& book = *shop.book();
         const auto front = [&] { return adopt(book.QueryCoverPage(0)); };
-        const auto title = [&] {
-            return PH::FindObjByID(PH::GetPlPage(PH::FindObjByID(front()->GetPePage(), "foreground")), "title");
+        const auto text = [&](const char* name) {
+            return PH::FindObjByID(PH::GetPlPage(PH::FindObjByID(front()->GetPePage(), "foreground")), name);
         };
         std::filesystem::create_directories(shop.folder / "Photos/demolition");
         std::vector<CQuvStringW> photos;
@@ -112,8 +112,14 @@ TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
             cell->SetLayerFileName(photos.back());
         }
         ASSERT_EQ(photos.size(), kind == BookKind::Printed ? 1 : 2) << "a canvas book has one on its back, too";
-        PH::GetText(title())->SetText(u"Our house");
-        wrapOuter(title())->SetPropInt(u"Edited", 1);
+        const auto visibleTexts = [&] {
+            HeldObjects texts;
+            front()->QueryTxtObjs(texts);
+            return std::ranges::count_if(texts, [](IKvPrjObjBase* each) { return each->GetVisible() != 0; });
+        };
+        const auto before = visibleTexts();
+        PH::GetText(text("title"))->SetText(u"Our house");
+        wrapOuter(text("title"))->SetPropInt(u"Edited", 1);
 
         IPage* const old = front()->GetPePage();
         CQuvStringW name;
@@ -123,8 +129,9 @@ TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
         for (const auto& cell : coverCellsOf(book)) shown.push_back(layerFileOf(*cell));
         EXPECT_EQ(shown, photos);
         CQuvStringW words;
-        PH::GetPeTextStr(PH::GetText(title()), words);
+        PH::GetPeTextStr(PH::GetText(text("title")), words);
         EXPECT_EQ(toUtf8(words), "Our house");
+        EXPECT_EQ(visibleTexts(), before);
     }
 }
 

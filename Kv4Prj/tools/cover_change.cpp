@@ -168,6 +168,7 @@ private:
         if (mixed) tools.CopyCoverPagesOfFile(BKT::kHardCoverFile, &book, true);
         tools.InitCustomCoverPaperInfo(&book, &product);
         tools.InitCustomCoverCopyRightText(&book);
+        tools.SetLogoPage(&book);
         if (mixed) tools.SetHardNotPrintedCoverOutTexture(&book, BKT::GetDefaultTexture(true));
     }
 

@@ -17,7 +17,7 @@ public:
         m_node->Begin();
     }
     bool finish(int32_t firstChanged, IKVUndoRedoNode** undo) {
-        m_project.ReSortPagePaper(kResortAfterPageChange, firstChanged, nullptr);
+        settlePages(m_project, firstChanged);
         keepCurrentPageInside(m_project);
         m_node->End();
         if (undo) *undo = m_node.Detach();
@@ -52,6 +52,11 @@ bool layFlatAllows(IKv4BookPrj& book, const tagPagesChangeParam& change, bool te
     return !book.IsSupportCover(kPageTypeInnerFrontCover) || (change.index != first && change.index != last);
 }
 
+// The page behind a cover's window, or the inside of a lay-flat book's cover.
+bool startsWithFixedPage(IKv4BookPrj& book) {
+    return book.IsFirstInnerPageFixed() || (book.IsButterflyBinding() && book.IsSupportCover(kPageTypeInnerFrontCover));
+}
+
 // Where the pages are, ascending. Empty when one is not in the project, or is listed twice.
 std::vector<int32_t> placesOf(IKv4Prj& project, const std::vector<IKv4PrjPage*>& pages) {
     std::vector<int32_t> places;
@@ -61,10 +66,11 @@ std::vector<int32_t> placesOf(IKv4Prj& project, const std::vector<IKv4PrjPage*>&
     return places;
 }
 
-// Covers stay where they are, and so does the page behind a cover's window.
-bool mayMove(IKv4BookPrj& book, const std::vector<int32_t>& places, int32_t target) {
+// Covers stay where they are, and so does the page behind a cover's window: what would go before it goes behind it.
+bool mayMove(IKv4BookPrj& book, const std::vector<int32_t>& places, int32_t& target) {
     int32_t first = 0, last = 0;
     book.GetNotFixedPagesIndex(first, last);
+    if (book.IsFirstInnerPageFixed() && target == first - 1) target = first;
     return places.front() >= first && places.back() <= last && book.CanInsertInnerPageBefore(target);
 }
 
@@ -148,7 +154,7 @@ private:
     bool DoRemoveBookPage(IKv4BookPrj& book, IKv4BookPage* page, IKVUndoRedoNode** undo) {
         const int32_t index = page && !page->IsLogoPage(1) ? book.GetInnerPageIndex(page) : -1;
         if (index < 0) return false;
-        if (index == 0 && book.IsButterflyBinding() && book.IsSupportCover(kPageTypeInnerFrontCover)) return false;
+        if (index == 0 && startsWithFixedPage(book)) return false;
         if (index == book.GetInnerPagesCount() - 1 && endsWithFixedPage(book)) return false;
 
         PageEdit edit(book);

@@ -78,6 +78,7 @@ TEST(PageCommands, KeepABookThatCanBeBound) {
         {"the page behind the window stays first", BookKind::Window, kInsert, "", 0, "anbcdef+"},
         {"a spread counts twice", BookKind::LayFlat, kInsert, "", 1, "anbcdef"},
         {"a blank page takes the place", BookKind::Printed, kRemove, "b", 0, "acdef+"},
+        {"the page behind the window stays", BookKind::Window, kRemove, "a", 0, "abcdef"},
         {"no such page", BookKind::Printed, kRemove, "x", 0, "abcdef"},
         {"before itself", BookKind::Printed, kMove, "cd", 2, "abcdef"},
         {"into itself", BookKind::Printed, kMove, "cd", 3, "abcdef"},
@@ -86,6 +87,7 @@ TEST(PageCommands, KeepABookThatCanBeBound) {
         {"in the given order", BookKind::Printed, kMove, "eb", 0, "ebacdf"},
         {"listed twice", BookKind::Printed, kMove, "bb", 0, "abcdef"},
         {"not in the book", BookKind::Printed, kMove, "bx", 0, "abcdef"},
+        {"not before the page behind the window", BookKind::Window, kMove, "cd", 0, "acdbef"},
         {"covers stay", BookKind::Printed, kMove, "C", 3, "abcdef"},
         {"so does the page behind the window", BookKind::Window, kMove, "ab", 4, "abcdef"},
         {"no such command", BookKind::Printed, 9, "b", 0, "abcdef"},
@@ -101,6 +103,19 @@ TEST(PageCommands, KeepABookThatCanBeBound) {
         if (undo) undo->Undo();
         EXPECT_EQ(book.pages(), "abcdef");
     }
+}
+
+// 0.02 inches for every sheet.
+TEST(PageCommands, KeepTheSpineAsThickAsTheBook) {
+    Book book(BookKind::Printed);
+    const auto coverWidth = [&] { return paperSizeOf(*book.page('C')->GetPePage()).cx; };
+    UndoPtr first, second;
+    ASSERT_TRUE(book.run(Command::kInsert, "", 1, first));
+    const int32_t four = coverWidth();
+    ASSERT_TRUE(book.run(Command::kInsert, "", 1, second) && book.run(Command::kInsert, "", 1, second));
+    EXPECT_EQ(coverWidth(), four + 6) << book.pages();
+    second->Undo();
+    EXPECT_EQ(coverWidth(), four);
 }
 
 TEST(PageCommands, KeepThePhotosWhenTheProductHasNoLimits) {

@@ -87,7 +87,6 @@ private:
         CKvBookDoSetPaperImp(m_module).DoSetInnerPagePaperInfo(fresh, paper);
         adopt(createAutoFillTool(m_module))
             ->Do(reinterpret_cast<uintptr_t>(static_cast<IKv4Prj*>(fresh)), reinterpret_cast<intptr_t>(&fill), nullptr);
-        BKT(m_module).FitSpine(fresh);
         keepCurrentPageInside(*old);
         // The old wrapper stays the current book.
         old->SetDirty(1);

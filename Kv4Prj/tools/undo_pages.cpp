@@ -1,6 +1,7 @@
 #include "Kv4Prj/tools/undo_pages.h"
 
 #include "Kv4Prj/framework/access.h"
+#include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/helpers/helpers.h"
 
 using namespace ProjectEngine;
@@ -25,6 +26,12 @@ int32_t CBookPagesChangeUndoRedo::restore(const State& state) const {
     PH::RemovePageFromProject(document, -1);
     for (const auto& page : state.pages) document->InsertPage(-1, page);
     m_project->SetCurPageIndex(state.currentPage);
-    if (resorts) m_project->ReSortPagePaper(kResortAfterPageChange, 0, nullptr);
+    if (resorts) settlePages(*m_project, 0);
     return 0;
+}
+
+void settlePages(IKv4Prj& project, int32_t firstChanged) {
+    constexpr int32_t kPagesChanged = 2;
+    project.ReSortPagePaper(kPagesChanged, firstChanged, nullptr);
+    BKT(GetModInternal()).FitSpine(asBook(&project));
 }

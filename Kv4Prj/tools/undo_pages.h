@@ -25,5 +25,5 @@ private:
     State m_before, m_after;
 };
 
-// The mode of ReSortPagePaper after the list of pages has changed.
-inline constexpr int32_t kResortAfterPageChange = 2;
+// After the list of pages has changed: a printed cover gets the spine that the book now needs.
+void settlePages(IKv4Prj& project, int32_t firstChanged);

@@ -84,7 +84,5 @@ int32_t CKvProjectFactory::DoAutoFill(IKv4Prj* project, std::vector<CQuvStringW>
     const auto tool = KvQuery<IDoToolBase>(project ? activeModule() : nullptr, IID_KV4DoAutoFillImg);
     if (!tool) return 0;
     tagAutoFillParam request = {.photos = std::move(photos), .flags = kFillCountByPhotos | flags};
-    const int32_t done = tool->Do(reinterpret_cast<uintptr_t>(project), reinterpret_cast<intptr_t>(&request), nullptr);
-    BKT(GetModInternal()).FitSpine(asBook(project));
-    return done;
+    return tool->Do(reinterpret_cast<uintptr_t>(project), reinterpret_cast<intptr_t>(&request), nullptr);
 }

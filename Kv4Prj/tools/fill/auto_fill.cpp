@@ -38,6 +38,7 @@ public:
         const BookPtr book = givenOrCurrentBook(reinterpret_cast<IKv4Prj*>(project), m_module);
         if (!book || !book->GetPePrj()) return 0;
         DoFillImp(*book, *request);
+        BKT(m_module).FitSpine(book);
         return 1;
     }
 
