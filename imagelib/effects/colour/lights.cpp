@@ -44,12 +44,12 @@ Result spotlight(Stage& stage, const Band& band) {
     const auto& state = static_cast<const SpotlightState&>(*stage.state);
     return changeChannelRows(stage.layout, band, [&](PixelRow& row, int channels) {
         for (int32_t i = 0; i < row.count; ++i) {
-            constexpr int32_t kNoGain = 65536, kEdge = 0xC71E;
+            constexpr int32_t kNoGain = 65536;
             int32_t gain = kNoGain;
             if (const int64_t distance = squaredDistance(state, row.x + i, row.y); distance < state.squaredRadius) {
                 const int32_t darkness = static_cast<int32_t>(distance >> state.shift) * state.factor;
                 const int32_t light = 65536 - darkness;
-                if (darkness < kEdge) gain = (light >> 1) + 4 * light;
+                if (darkness < state.kEdge) gain = (light >> 1) + 4 * light;
             }
             for (int k = 0; k < channels; ++k) {
                 const int32_t value = row.c[k][i], dark = (value >> 2) + (value >> 4);

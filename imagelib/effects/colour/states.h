@@ -20,6 +20,7 @@ struct SpotState : EffectState {
     int64_t squaredRadius;
 };
 struct SpotlightState : SpotState {
+    static constexpr int32_t kEdge = 0xC71E;  // nothing is gained where it is as dark as this
     int32_t shift, factor;  // squared distances, shifted, times the factor: how dark it is, in 65536ths
 };
 struct FocalGrayState : SpotState {

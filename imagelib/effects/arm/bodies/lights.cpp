@@ -42,7 +42,6 @@ void MDyn_Glow(Loop& loop) {
 void MDyn_Spotlight(Loop& loop) {
     constexpr Distance kDistance = {r8, r9};
     constexpr Register kSquaredRadius = r10, kGain = r11, kLight = r12, kScratch = r7;
-    constexpr int32_t kEdge = 0xC71E;
     constexpr int64_t kFarthest = int64_t{1} << 30;  // pictures are so small that squared distances lie below this
     const auto& state = stateOf<SpotlightState>(loop.stage);
     Assembler& code = loop.code;
@@ -60,7 +59,7 @@ void MDyn_Spotlight(Loop& loop) {
             code.mul(kLight, kScratch, kLight);
             code.cmp(lr, kSquaredRadius);
             code.when(Condition::GreaterEqual).mov(kLight, 65536);
-            code.setConstant(kScratch, kEdge);
+            code.setConstant(kScratch, state.kEdge);
             code.cmp(kLight, kScratch);
             code.rsb(kLight, kLight, 65536);
             code.mov(kGain, 65536);
