@@ -3,6 +3,35 @@
 #include "imagelib/effects/arm/arm.h"
 #include "imagelib/effects/test_effects.h"
 
+namespace effects::arm {
+
+TEST(Choice, LeavesWhatLoopsCannotDoToTheFixedCode) {
+    const struct {
+        const char* why;
+        uint32_t effect, color;
+        Size size;
+        bool canCompile;
+    } cases[] = {
+        {"the largest picture", kEffectNegative, kColorRgb24, {16384, 1}, true},
+        {"a larger one", kEffectNegative, kColorRgb24, {16385, 1}, false},
+        {"bytes that share colours", kEffectNegative, kColorRgb666, {9, 9}, false},
+        {"chroma for four columns", kEffectGrayNegative, kColorYuvPlanar41, {9, 9}, false},
+        {"chroma in pairs", kEffectNoise, kColorNv21, {9, 9}, false},
+        {"luma alone", kEffectGrayNegative, kColorNv21, {9, 9}, true},
+        {"an effect without a loop", kEffectSepia, kColorRgb24, {9, 9}, false},
+    };
+    const std::vector<SampleRecord> records = sampleRecords({9, 9});
+    for (const auto& c : cases) {
+        MIPHandle handle = nullptr;
+        ASSERT_EQ(create(*std::ranges::find(records, c.effect, &SampleRecord::effect), c.color, c.size, &handle), kOk)
+            << c.why;
+        EXPECT_EQ(canCompile(handle->run(0).stage), c.canCompile) << c.why;
+        MIPDestroy(handle);
+    }
+}
+
+}  // namespace effects::arm
+
 // When handles own generated code.
 #ifdef __arm__
 
