@@ -13,10 +13,11 @@ namespace effects::arm {
 
 namespace {
 
-constexpr uint32_t kColors[] = {kColorRgb565,      kColorBgr565,      kColorRgb555,      kColorBgr24,
-                                kColorRgb24,       kColorBgra32,      kColorRgba32,      kColorArgb32,
-                                kColorAbgr32,      kColorGray8,       kColorYuvPlanar11, kColorYuvPlanar12,
-                                kColorYuvPlanar21, kColorYuvPlanar22, 0x50001811,        kColorNv21};
+constexpr uint32_t kColors[] = {kColorRgb444,      kColorRgb565,      kColorBgr565,      kColorRgb555,
+                                kColorBgr555,      kColorBgr24,       kColorRgb24,       kColorBgrx32,
+                                kColorBgra32,      kColorRgba32,      kColorArgb32,      kColorAbgr32,
+                                kColorGray8,       kColorYuvPlanar11, kColorYuvPlanar12, kColorYuvPlanar21,
+                                kColorYuvPlanar22, kColorYvuPlanar22, 0x50001811,        kColorNv21};
 
 template <size_t count, class T>
 T oneOf(const T (&choices)[count], std::mt19937& random) {
