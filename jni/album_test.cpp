@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <future>
 #include <optional>
 #include <thread>
 
@@ -49,6 +50,41 @@ TEST(Album, KeepsANameWhole) {
         EXPECT_TRUE(book.album->SetName(given.c_str()));
         EXPECT_TRUE(book.album->GetName(name));
         EXPECT_EQ(name, kept);
+    }
+}
+
+// The others take their time, and the application is told only when the last of them is there.
+TEST(Album, ShowsAFirstPageThatIsInSightAtOnce) {
+    struct Reader : IAlbumListener {
+        void notify(DodivEventCode code, int32_t, int32_t, const char16_t*) override {
+            if (code == kEventFirstPagesReady) wishes.set_value(redraws);
+            if (code == kEventRedraw && ++redraws == 1 && turnsOn) book->album->SeekTo(2);
+        }
+        TestAlbum* book = nullptr;
+        bool turnsOn = false;
+        int redraws = 0;
+        std::promise<int> wishes;
+    };
+    const struct {
+        const char* why;
+        BookKind kind;
+        bool turnsOn;
+        int redraws;
+    } cases[] = {
+        {"the cover", BookKind::Printed, false, 1},
+        {"the cover, the wish to turn on, and both pages behind it", BookKind::Printed, true, 4},
+        {"both halves of the first spread", BookKind::LayFlat, false, 2},
+    };
+    for (const auto& c : cases) {
+        TestAlbum book(plainAlbum(c.kind, 10));
+        const auto reader = std::make_shared<Reader>();
+        reader->book = &book;
+        reader->turnsOn = c.turnsOn;
+        book.album->SetListener(reader);
+        auto wishes = reader->wishes.get_future();
+        book.create();
+        ASSERT_EQ(wishes.wait_for(std::chrono::minutes(2)), std::future_status::ready) << c.why;
+        EXPECT_EQ(wishes.get(), c.redraws) << c.why;
     }
 }
 

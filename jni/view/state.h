@@ -72,7 +72,7 @@ struct CGLEngine::State final : IPageTextures {
     bool turnHasStarted = false;
     uint32_t turnStart = 0;
     uint32_t turnTime = 1500;  // nothing asks for it
-    // The front cover is shown before the other first pages are there.
+    // What is in sight is shown before the other first pages are there.
     bool firstPageReady = false;
 
     EditMode edit;

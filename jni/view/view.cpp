@@ -192,7 +192,8 @@ void CGLEngine::DataLoaded(int32_t code, int32_t, const char16_t* text) {
     s.edit.arrived(code);
     s.awaitsPages = s.edit.isAwaiting();
     if (!isPreparing) return events.add(kEventRedraw);
-    if (code != 0 || s.position != 0) return;
+    // The first pages are reported together, but whoever looks at one of them sees it as soon as it is there.
+    if (code != s.position && code != s.position - 1) return;
     s.firstPageReady = true;
     events.add(kEventRedraw);
 }
