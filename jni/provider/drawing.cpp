@@ -88,13 +88,20 @@ void CDataProvider::Rooms::drawNext() {
 PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask& task) {
     TextureStore& store = task.kind == PageTask::Thumbnail ? thumbnails : pages;
     PageSize size;
+    PageRange visible;
     bool withFaces;
     {
         const CSimpleLock held(&lock);
         store.begin(task.page);
         size = task.kind == PageTask::Thumbnail ? thumbnailSize() : pageSize;
         withFaces = placeFaces;
+        if (task.kind == PageTask::Page) visible = queue.visible;
     }
+    // Whoever starts to edit what is in sight should not wait until its photos are read again.
+    visible.visitAll([&](int32_t page) {
+        if (book) keepPixels(openPage(*book, PageMap::of(*book), page, size));
+        return false;
+    });
     PageMap::ViewPages views = {kNoPage, task.page};
     DrawnPages drawn;
     if (const OpenPage open = book ? openPage(*book, PageMap::of(*book), task.page, size) : OpenPage()) {

@@ -74,6 +74,13 @@ DrawnPages drawPage(const OpenPage& open, bool placeFaces, const std::atomic<boo
     return drawn;
 }
 
+void keepPixels(const OpenPage& open) {
+    if (!open) return;
+    const __tag_rect region = onSheet(open.geometry, open.geometry.shown);
+    if (open.document()->IsReady(&region, kQualityHigh, kColorRgb24))
+        open.document()->Request(&region, kRequestHigh, kColorRgb24);
+}
+
 void saveFront(IKv4Prj& project, const PageSize& size, const std::string& path) {
     const std::u16string file = toUtf16(path);
     const PageMap map = PageMap::of(project);

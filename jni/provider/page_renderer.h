@@ -21,6 +21,10 @@ struct DrawnPages {
 // the photos are first placed around their faces, for which the document asks its detector.
 DrawnPages drawPage(const OpenPage& open, bool placeFaces, const std::atomic<bool>& ended);
 
+// Only the pages that were asked for last keep their pixels, from which their objects are drawn too. Asks once more for
+// a page that has them. Under the project lock.
+void keepPixels(const OpenPage& open);
+
 // The front of the book as a JPEG at the size of its page: the cover, or the first photo of a lay-flat book, which has
 // none. Under the project lock. The path is UTF-8.
 void saveFront(IKv4Prj& project, const PageSize& size, const std::string& path);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Kv4Prj/framework/test_pages.h"
+#include "jni/provider/edit_records.h"
 #include "jni/provider/test_pages.h"
 
 #ifdef ZEL_SCREEN
@@ -64,6 +65,21 @@ TEST(ProvidedPages, ArriveAlsoWithBadPhotos) {
             EXPECT_TRUE(book.arrives(page)) << page << (fromTheStart ? " from the start" : "");
         }
         EXPECT_TRUE(shows(book.pageAt(fromTheStart ? 0 : 6), fromTheStart ? 0 : 5));
+    }
+}
+
+// A phone takes a second for that, and whoever begins to edit waits for it.
+TEST(ProvidedPages, AreEditedWithoutReadingTheirPhotosAgain) {
+    ProvidedBook book({.photos = 20, .cellsFillPage = true});
+    book.provider->SetVisiblePages(9, 11);
+    for (int page = 5; page < 15; ++page) ASSERT_TRUE(book.arrives(page)) << page;
+    std::filesystem::remove_all(book.folder / "Photos");
+    for (const int page : {9, 10}) {
+        book.provider->PrepareEditPageData(page, kLeftSide);
+        book.provider->DrawEditPage(kLeftSide, [&](const EditPage& edited) {
+            ASSERT_FALSE(edited.objects.empty());
+            for (const EditObject& object : edited.objects) EXPECT_TRUE(object.layer) << page;
+        });
     }
 }
 
