@@ -7,6 +7,7 @@
 
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
+#include "imagelib/pixels/color_id.h"
 #include "jni/project_lock.h"
 #include "jni/provider/rooms.h"
 #include "platform/platform.h"
@@ -135,11 +136,20 @@ int32_t CDataProvider::SetText(const char16_t* content) {
 
 namespace {
 
-// Nothing brings the old photo back, so a file without a picture must not take its place.
+// Nothing brings the old photo back, so a file without a picture must not take its place. The first step of a reading
+// tells: a photo that ends early shows as far as it goes.
 bool canShow(IObject& frame, const char16_t* path, DiscardedTextures& discarded) {
+    constexpr int32_t kReduction = 8;
     const auto trial = adopt(frame.Copy());
     const auto photo = trial ? adopt(trial->RetainLayer()) : CKVAutoPtr<ILayer>();
-    return photo && photo->SetFSRef(path) && holdPhoto(*photo, discarded);
+    __tag_size size{};
+    if (!photo || !photo->SetFSRef(path) || !photo->GetOriginSize(&size)) return false;
+    const int32_t width = std::max(size.cx / kReduction, 1), height = std::max(size.cy / kReduction, 1);
+    const EditTexture picture(discarded, kColorRgba32, width, height);
+    MBITMAP bitmap = picture.bitmap();
+    if (photo->GetZoomedOriginalDataStart(width, height, &bitmap, false) != kOk) return false;
+    const Result step = photo->GetZoomedOriginalDataDoStep();
+    return step == kOk || step == kFinished;
 }
 
 }  // namespace
