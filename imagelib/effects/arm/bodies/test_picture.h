@@ -29,7 +29,10 @@ public:
             if (memory.guard == GuardedBlock::Before) before = memory.isAligned ? 0 : 1 + seed % 3;
             if (memory.guard == GuardedBlock::Behind && memory.isAligned) bytes = (bytes + 3) & ~size_t{3};
             m_blocks[p] = std::make_unique<GuardedBlock>(before + bytes, memory.guard);
-            for (uint8_t& byte : m_blocks[p]->bytes()) byte = static_cast<uint8_t>(random());
+            // Many rules only show in smooth areas, or in dark ones.
+            constexpr uint32_t kRanges[] = {256, 64, 8, 2};
+            const uint32_t range = kRanges[random() % 4], darkest = random() % (257 - range);
+            for (uint8_t& byte : m_blocks[p]->bytes()) byte = static_cast<uint8_t>(darkest + random() % range);
             m_bitmap.plane[p] = m_blocks[p]->data() + before;
             m_bitmap.pitch[p] = pitch;
         }
