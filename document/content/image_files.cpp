@@ -1,5 +1,9 @@
 #include "document/content/image_files.h"
 
+#include <sys/stat.h>
+
+#include "platform/text.h"
+
 namespace ProjectEngine {
 
 CImageFileManage& CImageFileManage::GetInstance() {
@@ -24,14 +28,34 @@ void CImageFileManage::forget(const CQuvStringW& path) {
     if (const auto file = m_files.find(path); file != m_files.end()) file->second.facts.reset();
 }
 
+std::optional<CImageFileManage::Stamp> CImageFileManage::stampOf(const CQuvStringW& path) {
+    struct stat status;
+    if (stat(toUtf8(path.View()).c_str(), &status) != 0) return std::nullopt;
+    return Stamp{status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
+uint32_t CImageFileManage::edition(const CQuvStringW& path) {
+    const std::lock_guard guard(m_lock);
+    const auto found = m_files.find(path);
+    if (found == m_files.end()) return 0;
+    IFIItem& file = found->second;
+    if (const auto now = file.facts ? stampOf(path) : std::nullopt; now && now != file.read) {
+        file.facts.reset();
+        ++file.edition;
+    }
+    return file.edition;
+}
+
 std::optional<ImageFacts> CImageFileManage::facts(const CQuvStringW& path) {
     const std::lock_guard guard(m_lock);
-    const auto file = m_files.find(path);
-    if (file == m_files.end()) return std::nullopt;
-    std::optional<ImageFacts>& known = file->second.facts;
+    const auto found = m_files.find(path);
+    if (found == m_files.end()) return std::nullopt;
+    IFIItem& file = found->second;
+    if (file.facts) return file.facts;
+    file.read = stampOf(path);
     // Also "this is no picture" is worth keeping.
-    if (ImageFacts read; !known && readImageFacts(path, read) != kOpenFailed) known = read;
-    return known;
+    if (ImageFacts read; readImageFacts(path, read) != kOpenFailed) file.facts = read;
+    return file.facts;
 }
 
 bool CImageFileManage::GetProperty(Property kind, const CQuvStringW& path, void* out) {

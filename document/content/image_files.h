@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -25,6 +26,9 @@ public:
     void RemoveFile(const CQuvStringW& path);
     // The file may be another one by now.
     void forget(const CQuvStringW& path);
+    // Goes up when the file turns out to be another one than the known facts tell of, which are then forgotten. One
+    // that is gone for now keeps its number.
+    uint32_t edition(const CQuvStringW& path);
 
     // Nothing for a path without users, and while the file cannot be opened.
     std::optional<ImageFacts> facts(const CQuvStringW& path);
@@ -34,10 +38,21 @@ public:
     bool HasAlpha(const CQuvStringW& path) { return facts(path).value_or(ImageFacts{}).hasAlpha; }
 
 private:
+    // What tells two files under one path apart.
+    struct Stamp {
+        uint64_t file = 0;
+        int64_t bytes = 0;
+        int64_t seconds = 0;
+        int64_t nanoseconds = 0;
+        friend bool operator==(const Stamp&, const Stamp&) = default;
+    };
     struct IFIItem {
         uint32_t users = 0;
         std::optional<ImageFacts> facts;
+        std::optional<Stamp> read;  // before the facts were
+        uint32_t edition = 0;
     };
+    static std::optional<Stamp> stampOf(const CQuvStringW& path);
 
     std::mutex m_lock;
     std::map<CQuvStringW, IFIItem> m_files;

@@ -32,6 +32,7 @@ CPEImageLayer::CPEImageLayer(const CPEImageLayer& other)
     : CPELayer(other),
       m_values(other.m_values),
       m_designedSize(other.m_designedSize),
+      m_edition(other.m_edition),
       m_twin(makeTwin(PAE::PA_FileLayerCopy, other.m_twin.get())) {
     if (other.GetStream()) UpdatePAEStream();
 }
@@ -49,6 +50,16 @@ void CPEImageLayer::UpdatePAEFile() {
     if (!m_twin) return;
     if (m_twin->IsValid()) m_twin->SetStream(nullptr, false);
     if (GetFSRef()) m_twin->SetFilePath(CQuvStringA(GetFSRef()));
+}
+
+// People turn and crop their photos elsewhere while the book is open, and cards with photos come and go.
+void CPEImageLayer::followFiles() {
+    if (!m_twin || GetStream() || !GetFSRef()) return;
+    const uint32_t edition = CImageFileManage::GetInstance().edition(fileValues().file.text());
+    if (std::exchange(m_edition, edition) != edition || !m_twin->IsValid()) {
+        UpdatePAEFile();
+        if (m_twin->IsValid()) refit();
+    }
 }
 
 void CPEImageLayer::UpdatePAEStream() {

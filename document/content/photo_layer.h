@@ -38,6 +38,7 @@ public:
     PAE::IFileLayer* renderTwin() const override { return m_twin.get(); }
 
     bool UseFile() const override { return true; }
+    void followFiles() override;
     bool GetOriginSize(__tag_size* size) override;
     bool SetDesignedUserImageOrigSize(int32_t width, int32_t height) override;
     // Nothing without a size.
@@ -111,6 +112,7 @@ private:
 
     PhotoValues m_values;
     __tag_size m_designedSize{};
+    uint32_t m_edition = 0;  // of the file that the twin shows
     bool m_facesDone = false;
     Twin<PAE::IFileLayer> m_twin;
 };

@@ -106,6 +106,39 @@ TEST_F(Photo, ComesOutUprightAlsoInACopiedCell) {
     }
 }
 
+TEST_F(Photo, FollowsItsFileWhileTheBookIsOpen) {
+    const auto expectUpright = [this](int x, int y) {
+        const Picture page = render(120);
+        EXPECT_TRUE(hasColor(page, 61 - x, 61 - y, kRed));
+        EXPECT_TRUE(hasColor(page, 58 + x, 61 - y, kGreen));
+        EXPECT_TRUE(hasColor(page, 61 - x, 58 + y, kBlue));
+        EXPECT_TRUE(hasColor(page, 58 + x, 58 + y, kYellow));
+        EXPECT_TRUE(hasColor(page, 57 - x, 57 - y, kWhite));
+    };
+    writePhoto(m_folder / "a.jpg", quartersPicture(160, 120, {kRed, kGreen, kBlue, kYellow}));
+    loadCell(1200, 800, "eort{#1} zoom{#1}");
+    expectUpright(26, 20);
+    {
+        SCOPED_TRACE("turned by another application");
+        writePhoto(m_folder / "a.jpg", quartersPicture(120, 160, {kGreen, kYellow, kRed, kBlue}), 6);
+        expectUpright(26, 20);
+    }
+    {
+        SCOPED_TRACE("cropped there");
+        writePhoto(m_folder / "a.jpg", quartersPicture(80, 160, {kRed, kGreen, kBlue, kYellow}));
+        expectUpright(10, 20);
+    }
+    const std::string photo = readFile(m_folder / "a.jpg");
+    std::filesystem::remove(m_folder / "a.jpg");
+    saveAndReopen();
+    EXPECT_TRUE(hasColor(render(120), 55, 45, kWhite));
+    writeFile(m_folder / "a.jpg", photo);
+    {
+        SCOPED_TRACE("back again");
+        expectUpright(10, 20);
+    }
+}
+
 TEST_F(Photo, FlipsWhetherFittedOrPlacedByHand) {
     writePhoto(m_folder / "a.jpg", quartersPicture(64, 64));
     loadCell(2400, 2400);

@@ -1,5 +1,6 @@
 #include "document/node/element.h"
 
+#include "document/content/layer.h"
 #include "document/node/object.h"
 #include "document/node/page.h"
 #include "document/node/project.h"
@@ -118,6 +119,13 @@ void CPEElement::updateVisibilities() {
 
 void CPEElement::PrepareRequestData() {
     for (const auto& child : m_children) child->PrepareRequestData();
+}
+
+void CPEElement::followFiles() {
+    forEachElement([](CPEElement& element) {
+        if (const CPEObject* object = element.asObject(); object && object->GetImage())
+            object->GetImage()->followFiles();
+    });
 }
 
 // The list may be edited between two steps, so the place in it is an index, and is tested each time.

@@ -141,6 +141,7 @@ public:
     // --- Pixels
 
     void PrepareRequestData() override;
+    void followFiles() override;
     Result AdjustLayoutBasedonFacesDoStep();
     void ResetFaceLayoutStatue() { m_faceStep = kNoIndex; }
 

@@ -15,6 +15,7 @@ int32_t PixelSource::IsDataReady(const _tagPE_DATA_REGION* region, PEDataQuality
 
 bool PixelSource::RequestData(const _tagPE_DATA_REGION* region, PEDataRequestMode mode, uint32_t colorId) {
     if (!region || !renderTwin()) return false;
+    followFiles();
     PrepareRequestData();
     const __tag_rect inTwin = regionInTwin(*region);
     return renderTwin()->Request(&inTwin, static_cast<PAE::DataRequestMode>(mode), colorId) == kOk;

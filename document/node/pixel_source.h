@@ -16,6 +16,8 @@ public:
     // Computes every placement of this node and below it that was left for later, and hands it to the twins.
     // Cheap when nothing has changed.
     virtual void PrepareRequestData() = 0;
+    // Looks whether the photos of this node and below it are still the same files.
+    virtual void followFiles() {}
 
     int32_t IsDataReady(const _tagPE_DATA_REGION* region, PEDataQuality quality, uint32_t colorId);
     bool RequestData(const _tagPE_DATA_REGION* region, PEDataRequestMode mode, uint32_t colorId);
