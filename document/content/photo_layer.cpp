@@ -60,6 +60,20 @@ void CPEImageLayer::followFiles() {
         UpdatePAEFile();
         if (m_twin->IsValid()) refit();
     }
+    if (isDistorted()) sourceChanged();
+}
+
+// No gesture changes the proportions of a photo in its cell. So when they are wrong, the placement was made for another
+// picture.
+bool CPEImageLayer::isDistorted() {
+    if (isFitted() || !IsUserImage() || !maskOf(owner())) return false;
+    constexpr double kVisible = 1.05;
+    const auto photo = upright();
+    const auto m = GetTransform();
+    if (!photo || !m) return false;
+    const tagTransInfo parts = partsOf(*m);
+    const double stretched = parts.rx * photo->stored.cy / (parts.ry * photo->stored.cx);
+    return std::abs(parts.skew) < 1e-6 && (stretched > kVisible || stretched < 1 / kVisible);
 }
 
 void CPEImageLayer::UpdatePAEStream() {

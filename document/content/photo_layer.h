@@ -88,6 +88,7 @@ private:
     int32_t exifTurn() const;
     bool standsInForAPicture() const override { return hasArea(m_designedSize); }
 
+    bool isDistorted();
     bool isFitted() const { return layerValues().style != kPlacedByHand; }
     void refit();
     bool setAndRefit(bool& stored, bool on);

@@ -139,6 +139,23 @@ TEST_F(Photo, FollowsItsFileWhileTheBookIsOpen) {
     }
 }
 
+TEST_F(Photo, IsFittedAnewWhenItsFileHasAnotherShape) {
+    writePhoto(m_folder / "a.jpg", quartersPicture(160, 120));
+    loadCell(1200, 800, "eort{#1} uimg{#1}");
+    transformOf(layer(0))->ZoomBy(1.2);
+    const tagPOINT aside{100, 0};
+    transformOf(layer(0))->MoveBy(&aside);
+    const tagDRECT placed = paperBoundsOf(layer(0));
+    saveAndReopen();
+    render(120);
+    EXPECT_TRUE(isNear(paperBoundsOf(layer(0)), placed)) << "the same photo stays where it was put";
+
+    writePhoto(m_folder / "a.jpg", quartersPicture(120, 120));
+    saveAndReopen();
+    render(120);
+    EXPECT_TRUE(shows(1200, 1200));
+}
+
 TEST_F(Photo, FlipsWhetherFittedOrPlacedByHand) {
     writePhoto(m_folder / "a.jpg", quartersPicture(64, 64));
     loadCell(2400, 2400);
