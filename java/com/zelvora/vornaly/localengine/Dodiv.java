@@ -151,7 +151,10 @@ public class Dodiv {
     public native int nativeCreateBook(String template, String coverFile);
     /** The same with a book that {@link #nativeSaveAs} wrote. */
     public native int nativeReloadBook(String template, String projectFile, String coverFile);
-    /** Texts that new books take in place of the template's samples. */
+    /**
+     * Sample texts in place of the template's, for books that are made after {@code nativeSetChineseVersion(true)}.
+     * Like those they are only shown on the screen, until somebody writes there.
+     */
     public native void nativeSetDodivTitle(String title);
     public native void nativeSetDodivText(String text);
     public native void nativeSetLogo(String logo, String secondLogo);
