@@ -293,6 +293,26 @@ TEST(Album, MovesAPageInTheGrid) {
     expectOrder("after a reload");
 }
 
+TEST(Album, ShowsThePressedSpreadWithoutASeam) {
+    AlbumOnScreen book(plainAlbum(BookKind::LayFlat));
+    book.create();
+    // The middles of these spreads lie close to that of a pixel.
+    book.album->SetPadding({0, 10, 10, 10});
+    book.album->SetCellX(4);
+    SteppedClock clock;
+    book.album->EnterMultiPage();
+    book.endAnimation(clock);
+    for (int x = 60; x < 1280; x += 100) {
+        book.album->OnShowPress(x, 100);
+        const Picture now = book.picture();
+        const auto isFrame = [&](int at) { return book.isAt(now, at, 100 - 80, {10, 120, 180}); };
+        // The frame, the spread, and the frame again.
+        int changes = 0;
+        for (int at = 1; at < 1280; ++at) changes += isFrame(at) != isFrame(at - 1);
+        EXPECT_LE(changes, 4) << x;
+    }
+}
+
 TEST(Album, FindsItsWayThroughALongGrid) {
     BookSetup setup = plainAlbum(BookKind::Printed, 161);
     setup.maxPages = 200;

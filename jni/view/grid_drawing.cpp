@@ -86,7 +86,7 @@ private:
             return drawThumbnail(page, kFrontDepth);
         }
         if (!isPressed) {
-            drawThumbnail(page, m_grid.isSliding(page) ? kSlidingDepth : kCellDepth);
+            drawThumbnail(page, restingDepth(page));
         } else {
             const bool isAlone = !m_canvas.book.butterfly && (page == 0 || page == last);
             drawFrame(isAlone ? m_frame : m_spreadFrame,
@@ -97,6 +97,14 @@ private:
         if (isRightPage && !m_grid.isSliding(page))
             m_canvas.painter.drawShadow(m_gutter,
                                         gutterOf(page, isPressed || page - 1 == pressed ? kGutterDepth : kCellDepth));
+    }
+
+    float restingDepth(int32_t page) const {
+        if (m_grid.isSliding(page)) return kSlidingDepth;
+        const int32_t pressed = m_grid.pressed(), shift = m_canvas.book.butterfly ? 0 : 1;
+        // At another depth its edge would lie elsewhere, and the highlight shine through between the two.
+        const bool isBesidePressed = (page + shift) / 2 == (pressed + shift) / 2 && !m_grid.isUnderFinger(pressed);
+        return isBesidePressed ? kFrontDepth : kCellDepth;
     }
 
     Spot middleOfSpread(int32_t page, float depth) const {
