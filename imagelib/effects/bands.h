@@ -35,6 +35,8 @@ public:
     // Runs the stage on what this band completes. `given` is what was written, from the area's first pixel in `to` on.
     Result take(const Rect& area, const Surface& to, const Surface& from, const Placed* picture, const Placed* mask,
                 Rect* given);
+    // Whether the area begins where the last one ended.
+    bool goesOn(const Rect& area) const;
     // The next band begins a new picture.
     void restart();
     void releaseMemory();
@@ -46,7 +48,6 @@ private:
         int32_t first = 0, end = 0;  // rows of the plane
     };
 
-    bool goesOn(const Rect& area) const;
     Rect outputOf(const Rect& area) const;
     Result runPoint(Band& band);
     Result runWindow(const Rect& area, const Surface& to, const Surface& from, Band& band);

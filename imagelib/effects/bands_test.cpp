@@ -282,6 +282,17 @@ TEST(Bands, ChainsEqualOneAfterTheOther) {
     EXPECT_EQ(MIPCreateIn(kTestFamilies, &planar, &planar, nullptr, nullptr, &list, &none), kUnsupported);
 }
 
+// The first effect gives row 7 next, in the old picture as in the new one.
+TEST(Bands, NewPicturesBeginInAllOfAChain) {
+    MeanRecord record = {1};
+    const MIPEffect mean = {kMean, &record, sizeof record};
+    const Handle chain(kColorRgb24, {10, 20}, {mean, mean});
+    const PaddedBitmap source(kColorRgb24, 10, 20);
+    PaddedBitmap result(kColorRgb24, 10, 20);
+    runInBands(chain, source, result, {0, 0, 10, 8}, 8, false);
+    EXPECT_EQ(runInBands(chain, source, result, {0, 6, 10, 14}, 8, false), (std::vector<__tag_rect>{{0, 8, 10, 12}}));
+}
+
 TEST(Bands, EffectsKnowWhereACallBegins) {
     constexpr Size kSize = {4, 150};
     MeanRecord record = {1};

@@ -25,6 +25,10 @@ Result MIPMultProcessIn(MIPContext& context, const Rect& area, const Surface& to
             return kNoMemory;
     }
 
+    // What the first run gives of a new picture can begin just where that of the last picture ended.
+    if (!context.first.goesOn(area))
+        for (uint32_t i = 1; i <= last; ++i) context.run(i).restart();
+
     *given = {};
     for (int32_t top = area.top; top < area.bottom;) {
         const int32_t bottom = std::min(area.bottom - top, stripHeight) + top;
