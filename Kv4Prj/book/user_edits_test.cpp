@@ -70,4 +70,24 @@ TEST(UserEdits, LookTheSameEachTimeTheBookOpens) {
     }
 }
 
+TEST(UserEdits, StayWhereTheyAreInABookOfTheOldFormat) {
+    BookShop shop({.kind = BookKind::Tall, .markedPhotos = true});
+    ASSERT_TRUE(shop.create());
+    shop.book()->SetPropInt(u"isoldversion", 1);
+    ASSERT_TRUE(shop.reload());
+    const BookPagePtr cover = pageAt(*shop.book(), 0), page = adopt(GetModInternal()->CreateBookPage(1, 0));
+    PH::RemovePePageObjs(cover->GetBackgroundPage());
+    KVPRJ::SetBackground4KVPage(cover, nullptr, shop.photos[0], nullptr);
+    page->Reset();
+    ASSERT_TRUE(shop.book()->InsertInnerPage(1, page));
+    const auto photo = wrapOuter(adopt(CKv4PrjFactory::GetInst()->CreateImgObj()));
+    ASSERT_TRUE(page->InsertObjInFg(-1, photo));
+    photo->SetLayerFileName(shop.photos[1]);
+    place(*photo, {.dx = 0.2, .dy = 0.2}, kOffsets);
+
+    const std::vector<Picture> before = picturesOf(*shop.book());
+    ASSERT_TRUE(shop.reload());
+    expectSame(picturesOf(*shop.book()), before);
+}
+
 }  // namespace

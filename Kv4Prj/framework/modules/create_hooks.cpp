@@ -2,6 +2,7 @@
 
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/paper/object_edits.h"
+#include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/layout/manager.h"
 #include "Kv4Prj/objects/objects.h"
@@ -35,7 +36,11 @@ void wrapInPhotoLayout(IKv4BookPage& page) {
 }
 
 void prepareThemePages(IKv4BookPrj& book) {
-    for (const BookPagePtr& page : innerPagesOf(book)) wrapInPhotoLayout(*page);
+    for (const BookPagePtr& page : innerPagesOf(book)) {
+        // A page fresh from a file has the size of some design. In the old format its layout stays as it is now.
+        if (KV4_PAPER paper; isOldFormat(book) && page->GetPaper(paper) && paper.width > 1) setSheet(*page, paper);
+        wrapInPhotoLayout(*page);
+    }
 }
 
 void giveDefaultFrame(IKv4BookPrj& book) {

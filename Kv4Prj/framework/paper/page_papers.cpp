@@ -57,7 +57,8 @@ void CKvBookDoSetPaperImp::DoSetInnerPagePaperInfo(IKv4BookPrj* book, const KV4_
     const int32_t count = oldFormat ? book->GetKvPageCount() : book->GetInnerPagesCount();
     for (int32_t index = 0; index < count; ++index) {
         const BookPagePtr page = adopt(oldFormat ? book->QueryBookPage(index) : book->QueryInnerPage(index));
-        if (!page) continue;
+        // A printed cover has a sheet of its own. On a small one, its background would shrink for good.
+        if (!page || page->GetPageType() == kPageTypeSpreadCover) continue;
         PH::CPrePostSetPaper keeper(page);
         keeper.Begin();
         if (oldFormat)
