@@ -38,8 +38,9 @@ public:
     // Pixels of the picture from one sample to the next.
     int across() const { return cellOf(stage.layout, plane).across; }
 
-    // `row` writes what a row needs before its first pixel, with its Line at lr and kFrom and kTo set; `pixel` what
-    // becomes of one pixel, from pixels.read() to pixels.write().
+    // `row` writes what a row needs before its first pixel, with its Line at lr and kFrom and kTo set. It has r3 to r12
+    // and lr, and what it leaves from r8 on stays there. `pixel` writes what becomes of one pixel, from pixels.read()
+    // to pixels.write().
     template <class Row, class Pixel>
     void write(const Row& row, const Pixel& pixel) {
         const uint32_t nextRow = beginRow();
