@@ -95,7 +95,10 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
         store.begin(task.page);
         size = task.kind == PageTask::Thumbnail ? thumbnailSize() : pageSize;
         withFaces = placeFaces;
-        if (task.kind == PageTask::Page) visible = queue.visible;
+        const bool isPage = task.kind == PageTask::Page;
+        if (isPage) visible = queue.visible;
+        drawnPage = isPage ? task.page : kNoPage;
+        isDrawnInVain = ended.load();
     }
     // Whoever starts to edit what is in sight should not wait until its photos are read again.
     visible.visitAll([&](int32_t page) {
@@ -110,7 +113,7 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
             const CSimpleLock held(&lock);
             store.begin(views.left == task.page ? views.right : views.left);
         }
-        drawn = drawPage(open, withFaces, ended);
+        drawn = drawPage(open, withFaces, isDrawnInVain);
         if (withFaces && task.kind == PageTask::Page) refreshMoved(views);
     }
     const CSimpleLock held(&lock);

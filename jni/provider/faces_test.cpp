@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
+#include <string>
+#include <vector>
 
 #include "jni/face_cache.h"
 #include "jni/provider/edit_records.h"
@@ -102,6 +105,31 @@ TEST(Faces, PlaceThePhotosOnEveryPageThatShowsThem) {
         EXPECT_EQ(application->asked > 0, enabled);
         EXPECT_EQ(g_searches > 0, enabled && !applicationKnows);
     }
+}
+
+// The application learns where the drawing is when it is asked for the faces of a photo.
+TEST(Faces, AreNotAskedForWhenTheViewHasMovedOn) {
+    struct Reader : Application {
+        Reader() : Application(true) {}
+        bool DetectFaces(const char16_t* path, const __tag_rect** faces, int32_t* count) override {
+            photos.emplace_back(path);
+            if (path == first) provider->SetVisiblePages(21, 23);
+            return Application::DetectFaces(path, faces, count);
+        }
+        CDataProvider* provider = nullptr;
+        std::u16string first;
+        std::vector<std::u16string> photos;
+    };
+    const auto reader = std::make_shared<Reader>();
+    ProvidedBook book({.cells = {2, 2, 2, 2}, .photos = 50, .cellsFillPage = true}, nullptr, reader);
+    reader->provider = book.provider.get();
+    // The first photo is on the cover.
+    reader->first = book.photos[5].View();
+    book.provider->SetVisiblePages(3, 5);
+    ASSERT_TRUE(book.arrives(22));
+    const ProjectGuard guard;
+    EXPECT_EQ(std::ranges::count(reader->photos, book.photos[5].View()), 1);
+    EXPECT_EQ(std::ranges::count(reader->photos, book.photos[6].View()), 0);
 }
 
 TEST(Faces, MoveThePhotosOfAPageThatIsEdited) {

@@ -21,7 +21,7 @@ CDataProvider::~CDataProvider() {
 
 void CDataProvider::Abort() {
     const CSimpleLock guard(&m_textureLock);
-    m_rooms->ended = true;
+    m_rooms->ended = m_rooms->isDrawnInVain = true;
     m_textureLock.Notify();
 }
 

@@ -27,7 +27,10 @@ void CDataProvider::Rooms::lookAround() {
     for (TextureStore* store : stores) store->retryFailed();
     const bool grid = mode == kProviderThumbnails;
     const PageRange window = grid ? PageRange{0, queue.count} : queue.window();
-    if (!grid) pages.keepOnly([&](int32_t page) { return queue.isKept(page); });
+    if (!grid) {
+        pages.keepOnly([&](int32_t page) { return queue.isKept(page); });
+        if (drawnPage != kNoPage && !queue.isKept(drawnPage)) isDrawnInVain = true;
+    }
     if (placeFaces) faces.turned({queue.visible, window, queue.count, grid || !queue.preparing});
     if (!drawing) drawing = std::make_unique<Worker>([this] { drawAll(); });
     lock.Notify();

@@ -81,6 +81,9 @@ struct CDataProvider::Rooms {
 
     std::atomic<bool> ended{false};  // also read without the lock
     std::unique_ptr<Worker> drawing;
+    int32_t drawnPage = kNoPage;  // the last one that was begun, unless it was a thumbnail
+    // At the end, and when the view has left the page that is being drawn. Also read without the lock.
+    std::atomic<bool> isDrawnInVain{false};
     // On that thread, without the lock.
     void drawAll();
     bool waitForTask();
