@@ -123,9 +123,10 @@ public:
     void PrepareEditPageData(int32_t page, EditSide side);
     // Reports a text that lies there.
     void OnClick(int32_t x, int32_t y, int32_t page);
-    // For the text that was clicked last. Answers its page, or -1 when nothing changed.
+    // For the text that was clicked last, wherever the book is open by now. Answers its page while that is being
+    // edited, else -1.
     int32_t SetText(const char16_t* text);
-    // True when a photo was replaced.
+    // True when a photo was replaced. One that cannot be shown replaces none.
     bool OnDragDrop(const char16_t* path, int32_t x, int32_t y, int32_t page);
     // The first step answers whether there is a photo to move.
     bool OnScroll(int32_t action, int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB,

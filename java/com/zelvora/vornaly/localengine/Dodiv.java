@@ -225,7 +225,7 @@ public class Dodiv {
     public native void nativeExitEdit();
     /** The new text for the one that was clicked. */
     public native void setText(String text);
-    /** A photo dropped on a frame takes its place. */
+    /** A photo dropped on a frame takes its place, unless it cannot be shown. */
     public native void onDragDrop(String photo, int x, int y);
     /** 0 where it may be dropped, 5 while something moves. */
     public native int onDragOver(int x, int y);
