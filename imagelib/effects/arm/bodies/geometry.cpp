@@ -125,7 +125,7 @@ void MDyn_Straighten(Loop& loop) {
 
 void MDyn_Warping(Loop& loop) {
     constexpr Register kColumns = r8, kRow = r9, kAcross = r10, kDown = r11, kScales = r12, kScale = r5;
-    const auto [width, height] = loop.stage.image;
+    const int32_t width = loop.stage.image.width, height = loop.stage.image.height;
     Assembler& code = loop.code;
     Places places(loop);
     loop.write(
