@@ -52,8 +52,7 @@ void MDyn_Mosaic(Loop& loop) {
         code.ldr(kX, sp, ownWord(kLeft));
         const uint32_t nextColumn = code.here();
         code.setConstant(r7, loop.stage.image.width - 1);
-        code.cmp(kX, r7);
-        code.when(Condition::Less).mov(r7, kX);
+        code.limitFromAbove(r7, kX);
         places.findInRow(kSample, kSourceRow, r7, kScratch);
         for (int i = 0; i < pixels.count(); ++i) {
             const Register sum = kComponent[pixels.readNext(i, r7, kSample, kScratch)];

@@ -60,8 +60,7 @@ void Places::limit(Register place, int32_t size, Register scratch) {
     m_code.cmp(place, 0);
     m_code.when(Condition::Less).mov(place, 0);
     m_code.setConstant(scratch, size - 1);
-    m_code.cmp(place, scratch);
-    m_code.when(Condition::Greater).mov(place, scratch);
+    m_code.limitFromAbove(place, scratch);
 }
 
 }  // namespace effects::arm
