@@ -127,6 +127,8 @@ void MDyn_OldPhotoYUV(Loop& loop) {
                 code.ldr(chroma, chroma, offsetof(Line, from));
                 code.sub(chroma, chroma, column);
             }
+            // Of two rows that share chroma, the odd one is the last.
+            code.ldr(r5, sp, offsetof(Frame, y));
             code.ldr(r4, sp, offsetof(Frame, lines));
             code.cmp(r4, 1);
             code.when(Condition::Equal).mov(r5, 1);
