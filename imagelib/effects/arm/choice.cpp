@@ -21,7 +21,7 @@ struct Rule {
     uint32_t effect;
     uint32_t without;
 };
-constexpr uint32_t kFirst = 0x1100, kLast = 0x4C00;
+constexpr uint32_t kFirst = kEffectMergePicture, kLast = kEffectFocalGray;
 // All others between the two are generated for every colour id.
 constexpr Rule kRules[] = {
     {kEffectMergePicture, k32Bit | kNv21},
