@@ -77,7 +77,7 @@ public:
     static uint32_t factorFor(int32_t side) {
         return static_cast<uint32_t>(double{1024.0f / static_cast<float>(side)} + 0.5);
     }
-    // The sums of larger ones need more than 32 bits: their area is 2^23 and more.
+    // Larger ones have an area of 2^23 and more, which is too much for ByteDivision.
     static constexpr int32_t kMostFor32Bits = 2895;
     int32_t firstColumn() const { return m_sums.firstColumn(); }
     int32_t endColumn() const { return m_sums.endColumn(); }

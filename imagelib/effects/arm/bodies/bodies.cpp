@@ -76,7 +76,7 @@ bool isWarping(const Stage& stage) {
 // The common 32-bit pixels are weighed in another way.
 bool isCartoon(const Stage& stage) { return isEffect<kEffectCartoon>(stage) && !is32Bit(stage.layout); }
 
-// The sums of larger squares need more than 32 bits, and chroma goes by rules of its own.
+// Larger squares are divided in 64 bits, and chroma goes by rules of its own.
 bool isBlur(const Stage& stage) {
     return isEffect<kEffectBlur>(stage) && stage.layout.planeCount == 1 &&
            2 * stateOf<BlurState>(stage).radius + 1 <= BoxMeans::kMostFor32Bits;
