@@ -70,6 +70,10 @@ Result decodeWhole(MCodecHandle handle, const Window& window, uint8_t* pixels, i
     const int32_t width = int32_t(std::min(size_t(widthOf(part)), size_t(std::abs(int64_t{pitch})) / pixelBytes));
     for (int32_t y = part.top; y < part.bottom; ++y, pixels += pitch) {
         const uint8_t* const line = bitmap.data() + size_t(int64_t{y} * size.cy / window.whole.cy) * size_t(linePitch);
+        if (size.cx == window.whole.cx) {
+            MMemCpy(pixels, line + size_t(part.left) * pixelBytes, size_t(width) * pixelBytes);
+            continue;
+        }
         for (int32_t x = 0; x < width; ++x) {
             const int64_t from = int64_t{part.left + x} * size.cx / window.whole.cx;
             MMemCpy(pixels + size_t(x) * pixelBytes, line + size_t(from) * pixelBytes, pixelBytes);

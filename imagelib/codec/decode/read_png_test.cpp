@@ -222,26 +222,29 @@ TEST(ReadPngInto, NoColourThatWasRefused) {
     MdUtils_DestroyZMCM();
 }
 
-// The decoder keeps the ratio, and so delivers one line less than 151 * 0.957 asks for.
-TEST(ReadPngInto, AllLinesOfAZoomedPicture) {
-    std::vector<uint8_t> white(203 * 151 * 3, 255), file(10000);
-    png_image image = {};
-    image.version = PNG_IMAGE_VERSION;
-    image.width = 203;
-    image.height = 151;
-    image.format = PNG_FORMAT_RGB;
-    png_alloc_size_t size = file.size();
-    ASSERT_TRUE(png_image_write_to_memory(&image, file.data(), &size, 0, white.data(), 0, nullptr));
-    const TestStream stream(std::string(file.begin(), file.begin() + ptrdiff_t(size)));
+// The decoder keeps the ratio, and so delivers one line or column less than 151 * 0.957 asks for.
+TEST(ReadPngInto, AllPixelsOfAZoomedPicture) {
+    const struct { __tag_size whole, zoomed; } cases[] = {{{203, 151}, {194, 145}}, {{151, 203}, {145, 194}}};
     ZMCMHandle manager = MdUtils_CreateZMCM();
-    MCodecHandle decoder = nullptr;
-    ASSERT_EQ(MCodec_DecodeCreate(manager, stream.handle, 0, &decoder), kOk);
-    uint32_t color = kOldRgb24;
-    EXPECT_EQ(MCodec_SetProp(decoder, kPropColor, &color, sizeof(color)), kOk);
-    std::vector<uint8_t> zoomed(194 * 145 * 3);
-    EXPECT_EQ(MCodec_DecodeData(decoder, 0.957, nullptr, zoomed.data(), 194 * 3), kOk);
-    EXPECT_EQ(std::ranges::count(zoomed, 255), std::ssize(zoomed));
-    MCodec_Destroy(decoder);
+    for (const auto& c : cases) {
+        std::vector<uint8_t> white(203 * 151 * 3, 255), file(10000);
+        png_image image = {};
+        image.version = PNG_IMAGE_VERSION;
+        image.width = png_uint_32(c.whole.cx);
+        image.height = png_uint_32(c.whole.cy);
+        image.format = PNG_FORMAT_RGB;
+        png_alloc_size_t size = file.size();
+        ASSERT_TRUE(png_image_write_to_memory(&image, file.data(), &size, 0, white.data(), 0, nullptr));
+        const TestStream stream(std::string(file.begin(), file.begin() + ptrdiff_t(size)));
+        MCodecHandle decoder = nullptr;
+        ASSERT_EQ(MCodec_DecodeCreate(manager, stream.handle, 0, &decoder), kOk);
+        uint32_t color = kOldRgb24;
+        EXPECT_EQ(MCodec_SetProp(decoder, kPropColor, &color, sizeof(color)), kOk);
+        std::vector<uint8_t> zoomed(194 * 145 * 3);
+        EXPECT_EQ(MCodec_DecodeData(decoder, 0.957, nullptr, zoomed.data(), c.zoomed.cx * 3), kOk);
+        EXPECT_EQ(std::ranges::count(zoomed, 255), std::ssize(zoomed)) << c.whole.cx;
+        MCodec_Destroy(decoder);
+    }
     MdUtils_DestroyZMCM();
 }
 
