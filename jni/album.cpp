@@ -1,11 +1,14 @@
 #include "jni/album.h"
 
+#include <array>
+#include <functional>
 #include <utility>
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/log.h"
 #include "foundation/paths.h"
 #include "jni/project_lock.h"
+#include "jni/provider/page_geometry.h"
 #include "jni/worker.h"
 #include "products/manager/manager.h"
 
@@ -23,7 +26,9 @@ std::u16string cut(std::u16string_view text, size_t length) {
 // Pages go on being drawn while the application hears of one.
 class ShareEvents : public IShareListener {
 public:
-    explicit ShareEvents(AlbumListenerPtr listener) : m_listener(std::move(listener)) {}
+    ShareEvents(AlbumListenerPtr listener, std::function<void(int32_t page)> prepare)
+        : m_listener(std::move(listener)), m_prepare(std::move(prepare)) {}
+    void OnSharePage(int32_t index) override { m_prepare(index); }
     void OnShareProgress(int32_t done, int32_t total) override {
         const ProjectPause pause;
         if (m_listener) m_listener->notify(kEventShareProgress, done, total, nullptr);
@@ -31,6 +36,7 @@ public:
 
 private:
     AlbumListenerPtr m_listener;
+    std::function<void(int32_t page)> m_prepare;
 };
 
 }  // namespace
@@ -204,13 +210,42 @@ void CDodiv::SaveThumbnail(const char16_t* path) {
     if (path) m_framework->SaveThumbnail(path);
 }
 
+// The view has faces searched around the pages that it shows. Those that nobody has looked at need them as well.
+void CDodiv::placeFaces(int32_t index) {
+    IKv4Prj* const book = m_framework->GetCurPrj();
+    const auto page = adopt(book ? book->QueryKvPage(index) : nullptr);
+    const FaceListenerPtr known = m_faceListener;
+    if (!m_faceDetection || !known || !page || !page->GetPePage()) return;
+    const auto place = [&] {
+        while (page->GetPePage()->AdjustLayoutBasedonFacesDoStep() == kOk) continue;
+    };
+    place();  // the application may know them
+    bool isNew = false;
+    std::vector<CQuvStringW> photos;
+    page->GetUserImgFiles(photos);
+    for (const CQuvStringW& photo : photos) {
+        if (photo.IsEmpty() || known->IsFacesDetectDone(photo)) continue;
+        std::array<__tag_rect, 5> faces{};
+        const int32_t count = ProjectEngine::PE_FaceDetect(photo, faces.data(), faces.size());
+        known->AddFaceInfo(photo, faces.data(), count);
+        isNew |= count > 0;
+    }
+    if (!isNew) return;
+    place();
+    const PageMap::ViewPages views = PageMap::of(*book).viewPagesOf(index);
+    const ProjectPause pause;
+    if (const auto shown = view())
+        for (const int32_t viewPage : {views.left, views.right}) shown->InvalidatePage(viewPage);
+}
+
 Result CDodiv::CreateShareFile(const char* target, const char* folder, int32_t quality, int32_t sizeKind,
                                const char* intro, const char* music, const char* extra, const char* lastCover,
                                const std::vector<PageSound>& sounds) {
-    ShareEvents events(listener());
+    ShareEvents events(listener(), [this](int32_t page) { placeFaces(page); });
     const ProjectGuard guard;
     if (BookKept::active()) return kNotReady;
     const BookKept kept;
+    placeFaces(0);  // pictures of the first photo are made before all pages
     return m_framework->CreateShareFile(target, folder, quality, sizeKind, &events, intro, music, extra, lastCover,
                                         sounds);
 }

@@ -128,6 +128,7 @@ private:
     template <class Open>
     int32_t openBook(const char* what, const char* coverName, Open open);
     void countPages();
+    void placeFaces(int32_t index);
     int32_t startTurn(PlayMode direction);
     int32_t changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page);
 

@@ -6,8 +6,6 @@
 
 #include "jni/test_album.h"
 
-#ifdef ZEL_SCREEN
-
 namespace {
 
 struct Application : IFaceListener {
@@ -25,6 +23,29 @@ struct Application : IFaceListener {
 };
 
 }  // namespace
+
+TEST(Faces, PlacePhotosOnSharedPagesThatNobodyHasSeen) {
+    TestAlbum book(plainAlbum(BookKind::Printed, 4));
+    const std::string photo = book.folder / "tall.jpg";
+    writePhoto(photo, quartersPicture(1000, 2000, {kRed, kRed, kBlue, kBlue}));
+    book.photos[1] = wide(photo);
+    book.album->SetFiles(book.photos);
+    for (const bool enabled : {true, false}) {
+        book.album->SetFaceDetectListener(std::make_shared<Application>());
+        book.album->enableFaceDetection(enabled);
+        ASSERT_GT(book.create(), 0);
+        const std::string target = book.folder / "share.jpg", work = book.folder / "work";
+        writePhoto(target, plainPicture(16, 16, kGrey));
+        std::filesystem::create_directories(work);
+        ASSERT_EQ(book.album->CreateShareFile(target.c_str(), work.c_str(), 90, kShare320, nullptr, nullptr, nullptr,
+                                              nullptr, {}),
+                  kOk);
+        const Picture page = readPhoto(work + "/ScrapBook_002.jpg");
+        EXPECT_TRUE(hasColor(page, page.width / 2, page.height * 9 / 10, enabled ? kRed : kBlue)) << enabled;
+    }
+}
+
+#ifdef ZEL_SCREEN
 
 TEST(Faces, PlaceADroppedPhoto) {
     for (const bool enabled : {true, false}) {

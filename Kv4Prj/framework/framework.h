@@ -118,6 +118,8 @@ protected:
 // Hears of each page image of an export, on the exporting thread. Pages may be drawn meanwhile.
 struct IShareListener {
     virtual void OnShareProgress(int32_t done, int32_t total) = 0;
+    // Before a page of the book is drawn.
+    virtual void OnSharePage(int32_t /*index*/) {}
 
 protected:
     ~IShareListener() = default;

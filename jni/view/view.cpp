@@ -361,6 +361,8 @@ int32_t CGLEngine::SeekTo(int32_t page) {
     return 0;
 }
 
+void CGLEngine::InvalidatePage(int32_t page) { m_state->provider.InvalidatePage(page); }
+
 void CGLEngine::doExitGL() {
     EventsToSend events(m_state->listener);
     const std::lock_guard guard(m_state->lock);

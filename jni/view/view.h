@@ -124,6 +124,9 @@ public:
     // Before a turn: has the changed pages drawn again, which the turn then waits for.
     void EditInvalidatePage();
 
+    // Its picture is out of date. Call it with no lock held.
+    void InvalidatePage(int32_t page);
+
     // --- Nobody calls these
 
     void OnPause();

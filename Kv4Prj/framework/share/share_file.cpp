@@ -110,6 +110,7 @@ private:
         for (int32_t index = 0; index <= pages; ++index) {
             const std::u16string path = widePath(imageName(index));
             const bool cover = index == 0 || index == pages;
+            if (m_listener) m_listener->OnSharePage(index);
             ZEL_TRY(logged("SaveFile", cover ? m_framework.SaveCoverToFile(index, m_size, 0, path.c_str(), m_quality)
                                              : m_framework.SaveToFile(index, m_size, path.c_str(), m_quality)));
             list(1, index + 1, pages + 1);
@@ -125,6 +126,7 @@ private:
         const __tag_size half = {m_size.cx, 2 * m_size.cy};
         for (int32_t index = 0; index < spreads; ++index) {
             const std::u16string left = widePath(imageName(m_listed)), right = widePath(imageName(m_listed + 1));
+            if (m_listener) m_listener->OnSharePage(index);
             ZEL_TRY(logged("Save cross File",
                            m_framework.SaveCrossFile(index, half, left.c_str(), right.c_str(), m_quality)));
             list(2, index + 2, steps);
