@@ -99,6 +99,16 @@ TEST_F(SetPaper, KeepsTheNumberOfPagesWithinTheProducts) {
     EXPECT_EQ(limited(2, &IDoToolBase::DoForV3), 4);
 }
 
+TEST_F(SetPaper, KeepsTheSpreadsWhenTheProductHasNoLimits) {
+    for (const auto entry : {&IDoToolBase::DoForNoCover, &IDoToolBase::DoForV3}) {
+        BookShop shop({.kind = BookKind::LayFlat, .photos = 2, .minPages = 1, .maxPages = 1});
+        ASSERT_NE(shop.create(), nullptr);
+        const int32_t before = shop.book()->GetInnerPagesCount();
+        change(shop, BookKind::LayFlat, entry);
+        EXPECT_EQ(shop.book()->GetInnerPagesCount(), before);
+    }
+}
+
 TEST_F(SetPaper, NotesTheSizeOfSpreads) {
     for (const BookKind kind : {BookKind::LayFlat, BookKind::Hard}) {
         BookShop shop({.kind = kind});

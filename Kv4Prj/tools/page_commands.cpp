@@ -164,9 +164,7 @@ private:
     }
 
     void LimitInnerPageCount(IKv4BookPrj& book) {
-        int32_t least, most;
-        m_module->GetCurBookMinMaxInnerPages(least, most, false);
-        most = std::max(most, kFewestPrintedPages);
+        const int32_t most = pageLimitsOf(*m_module).most;
         const int32_t printed = book.GetInnerPagesCount(1), sides = printedSidesOfAPage(book);
         if (printed > most) {
             const int32_t surplus = (printed - most) / sides;

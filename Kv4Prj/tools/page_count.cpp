@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Kv4Prj/tools/inner_pages.h"
 #include "Kv4Prj/tools/tools.h"
 
@@ -38,6 +40,13 @@ bool shrink(IKv4BookPrj& book, int32_t end, int32_t count) {
 }
 
 }  // namespace
+
+PageLimits pageLimitsOf(IKvBookModuleInternal& module) {
+    PageLimits limits;
+    module.GetCurBookMinMaxInnerPages(limits.least, limits.most, false);
+    limits.most = std::max(limits.most, kFewestPrintedPages);
+    return limits;
+}
 
 bool CDoChangeBookInnerPagesNum::SetBookNewInnerNum(IKv4BookPrj* given, int32_t printedPages, bool userChange) {
     const BookPtr book = givenOrCurrentBook(given, m_module);

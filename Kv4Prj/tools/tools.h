@@ -131,8 +131,14 @@ private:
     int32_t m_pageCount = 0;
 };
 
-// No tool cuts a book below this: a catalogue may leave out the limits of its products.
 inline constexpr int32_t kFewestPrintedPages = 4;
+
+// How many printed pages tools leave the current book. The most is never below kFewestPrintedPages: a catalogue may
+// leave out the limits of its products, which then answer one page.
+struct PageLimits {
+    int32_t least = 0, most = 0;
+};
+PageLimits pageLimitsOf(IKvBookModuleInternal& module);
 
 class CDoChangeBookInnerPagesNum : public KvObject<IDoToolBase> {
 public:

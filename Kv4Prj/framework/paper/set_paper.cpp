@@ -69,8 +69,7 @@ int32_t CKvBookDoSetPaperImp::DoForV3(uintptr_t paperAddress, intptr_t project) 
     _ApplyCoverToBook(*paper, *book, false, Work::All);
     if (!BKT(m_module).UpdateBookTitleAndCopyright(book, false)) return 0;
 
-    int32_t least, most;
-    m_module->GetCurBookMinMaxInnerPages(least, most, false);
+    const auto [least, most] = pageLimitsOf(*m_module);
     const int32_t pages = book->GetInnerPagesCount();
     if (pages >= least && pages <= most) return 0;
     CDoChangeBookInnerPagesNum(m_module).SetBookNewInnerNum(book, pages > most ? most : least, false);
@@ -149,9 +148,7 @@ void CKvBookDoSetPaperImp::_InitNotPrintedHardCoverObjs() {
 
 // A book below the product's minimum stays as it is, unless it has no page at all.
 void CKvBookDoSetPaperImp::_LimitInnerPageCount(IKv4BookPrj& book, const KV4_PAPER& paper) {
-    int32_t least, most;
-    m_module->GetCurBookMinMaxInnerPages(least, most, false);
-    most = std::max(most, kFewestPrintedPages);
+    const auto [least, most] = pageLimitsOf(*m_module);
     const int32_t pages = book.GetInnerPagesCount(1);
     if (pages > most) {
         CDoChangeBookInnerPagesNum(m_module).SetBookNewInnerNum(&book, most, false);
