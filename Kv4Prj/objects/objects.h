@@ -41,7 +41,7 @@ inline CQuvStringW layerFileOf(IKvPrjObjBase& object) {
     return file;
 }
 
-// Fills a cell with a photo of the user's, upright as the camera was held.
+// Fills a cell or a background with a photo of the user's, upright as the camera was held.
 void showUserPhoto(IKvPrjObjBase& cell, const char16_t* photo);
 
 // The wrapper as what its kind says it is, or null:  as<IKvPrjObjFrame>(wrapper).

@@ -15,13 +15,6 @@ bool takesBackground(IKv4PrjPage* page) {
 
 CKVAutoPtr<IKvPrjObjBase> newBackground() { return wrapOuter(adopt(CKv4PrjFactory::GetInst()->CreateBackgroundObj())); }
 
-void showPhoto(IKvPrjObjBase& background, const char16_t* photo) {
-    background.SetLayerFileName(photo);
-    ILayer* layer = PH::GetLayer(background.GetPeObj());
-    PH::MarkAsUserPhoto(layer);
-    if (layer) layer->FitOut();
-}
-
 int32_t refresh(IKv4PrjPage* page) {
     page->UpdateKvBkgObjRect();
     KVPRJ::UpdateKvUserBkgObjOpacity(page);
@@ -54,7 +47,7 @@ int32_t KVPRJ::SetBackground4KVPage(IKv4PrjPage* page, IKvPrjObjBase* given, con
     if (photo && filetool::IsFileExist(photo)) {
         background = newBackground();
         if (!page->InsertBgSpreadObj(background, 1)) return 0;
-        showPhoto(*background, photo);
+        showUserPhoto(*background, photo);
         return refresh(page);
     }
     if (!background) {
@@ -83,7 +76,7 @@ int32_t KVPRJ::SetRBackground4KVPage(IKv4PrjPage* page, IKvPrjObjBase* given, co
     if (old.right) target->RemoveObject(old.right->GetPeObj());
     if (IObject* object = objectOf(background)) {
         target->InsertObject(PH::GetPeObjIndex(target, objectOf(old.left)) + 1, object);
-        if (fromPhoto) showPhoto(*background, photo);
+        if (fromPhoto) showUserPhoto(*background, photo);
         markAsRightHalf(*background);
         object->Enable(background->IsUserImg() || background->IsUserImgDemo());
     }
