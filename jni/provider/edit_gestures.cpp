@@ -51,10 +51,8 @@ EditObject* CDataProvider::Rooms::recordOf(const IObject* object) {
 
 // None for an object whose page was removed.
 PageMap::ViewPages CDataProvider::Rooms::viewPagesOf(IObject& object) {
-    const auto page = adopt(object.RetainPage());
-    for (int32_t index = 0; project && index < project->GetKvPageCount(); ++index)
-        if (adopt(project->QueryKvPage(index))->GetPePage() == page) return PageMap::of(*project).viewPagesOf(index);
-    return {};
+    if (!project) return {};
+    return PageMap::of(*project).viewPagesOf(PH::GetPePageIndex(project->GetPePrj(), PH::GetPage(&object)));
 }
 
 int32_t CDataProvider::Rooms::editedPageOf(const IObject* object) {
