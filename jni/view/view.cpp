@@ -168,11 +168,11 @@ void CGLEngine::movePage() {
 
 // --- What the provider reports
 
-void CGLEngine::dataProviderCallback(int32_t code, int32_t argument, const char16_t* text, void* view) {
-    if (view) static_cast<CGLEngine*>(view)->DataLoaded(code, argument, text);
+void CGLEngine::dataProviderCallback(int32_t code, int32_t, const char16_t* text, void* view) {
+    if (view) static_cast<CGLEngine*>(view)->DataLoaded(code, text);
 }
 
-void CGLEngine::DataLoaded(int32_t code, int32_t, const char16_t* text) {
+void CGLEngine::DataLoaded(int32_t code, const char16_t* text) {
     State& s = *m_state;
     if (code == kNoticeTitleClicked || code == kNoticeCoverTextClicked || code == kNoticeTextClicked) {
         const ClickedText clicked = code == kNoticeTitleClicked       ? kCoverTitle

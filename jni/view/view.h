@@ -134,7 +134,7 @@ public:
 
 private:
     static void dataProviderCallback(int32_t code, int32_t argument, const char16_t* text, void* view);
-    void DataLoaded(int32_t code, int32_t argument, const char16_t* text);
+    void DataLoaded(int32_t code, const char16_t* text);
 
     // These hold the view's lock, or are called under it; but movePage and changePages wait for the project lock first.
     Grid::Outcome drawFrame(EventsToSend& events);
