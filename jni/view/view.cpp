@@ -193,7 +193,7 @@ void CGLEngine::DataLoaded(int32_t code, const char16_t* text) {
     s.awaitsPages = s.edit.isAwaiting();
     if (!isPreparing) return events.add(kEventRedraw);
     // The first pages are reported together, but whoever looks at one of them sees it as soon as it is there.
-    if (code != s.position && code != s.position - 1) return;
+    if (s.book.positionOf(code) != s.position) return;
     s.firstPageReady = true;
     events.add(kEventRedraw);
 }
