@@ -84,7 +84,7 @@ struct DecoderSource {
 };
 
 Result openJpegDecoder(const DecoderSource& source, std::unique_ptr<CManagedDecoder>& decoder);
-// PNG, and GIF and BMP where the context has a component for them.
+// PNG, JPEG photos that the decoder above cannot read, and GIF and BMP where the context has a component for them.
 Result openRasterDecoder(const DecoderSource& source, std::unique_ptr<CManagedDecoder>& decoder);
 // SVG and SWF, likewise.
 Result openVectorDecoder(const DecoderSource& source, std::unique_ptr<CManagedDecoder>& decoder);
