@@ -49,6 +49,15 @@ struct EditedAlbum : AlbumOnScreen {
         album->OnScroll(kMove, x, y, x + dx, y + dy, -dx, -dy);
         album->OnScroll(kEnd, x + dx, y + dy, x + dx, y + dy, 0, 0);
     }
+    // To the next spread. Gives up where it waits for a page that never comes.
+    void turn() {
+        SteppedClock clock;
+        album->SeekToNext();
+        for (int frame = 0; frame < 400 && album->isAnimation(); ++frame, clock.step(50)) {
+            this->frame();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    }
     // Ends edit mode, and answers the picture of the pages that were drawn anew.
     Picture leave() {
         events->take();
@@ -302,12 +311,7 @@ TEST(EditedPages, AreNotWaitedForOutOfSight) {
         book.album->SeekTo(20);
         book.frame();
     }
-    SteppedClock clock;
-    book.album->SeekToNext();
-    for (int frame = 0; frame < 400 && book.album->isAnimation(); ++frame, clock.step(50)) {
-        book.frame();
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
+    book.turn();
     EXPECT_EQ(book.album->GetPos(), 22);
     book.album->SeekTo(4);
     book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(10), "back again");
@@ -332,12 +336,7 @@ TEST(EditedPages, AreNotWaitedForWhenWordsComeLate) {
         book.album->SetText(u"In the hills");
         book.frame();
     }
-    SteppedClock clock;
-    book.album->SeekToNext();
-    for (int frame = 0; frame < 400 && book.album->isAnimation(); ++frame, clock.step(50)) {
-        book.frame();
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
+    book.turn();
     EXPECT_EQ(book.album->GetPos(), 6);
     EXPECT_GT(difference(book.openAt(20), before), 0);
 }

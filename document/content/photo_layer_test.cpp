@@ -21,6 +21,16 @@ protected:
         return isNear(paperBoundsOf(layer(index)), {x - width / 2, y - height / 2, x + width / 2, y + height / 2});
     }
 
+    // Red, green, blue and yellow quarters, which end just outside x and y pixels from the page's middle.
+    void expectUpright(int x, int y) {
+        const Picture page = render(120);
+        EXPECT_TRUE(hasColor(page, 60 - x, 60 - y, kRed));
+        EXPECT_TRUE(hasColor(page, 59 + x, 60 - y, kGreen));
+        EXPECT_TRUE(hasColor(page, 60 - x, 59 + y, kBlue));
+        EXPECT_TRUE(hasColor(page, 59 + x, 59 + y, kYellow));
+        EXPECT_TRUE(hasColor(page, 57 - x, 57 - y, kWhite));
+    }
+
     // How far a corner of the mask lies outside the photo, in the object's units.
     double uncovered() {
         const tagTransInfo photo = infoOf(layer(0));
@@ -85,14 +95,6 @@ TEST_F(Photo, ComesOutUprightAlsoInACopiedCell) {
         {6, quartersPicture(120, 160, {kGreen, kYellow, kRed, kBlue})},
         {8, quartersPicture(120, 160, {kBlue, kRed, kYellow, kGreen})},
     };
-    const auto expectUpright = [this](int x, int y) {
-        const Picture page = render(120);
-        EXPECT_TRUE(hasColor(page, 60 - x, 60 - y, kRed));
-        EXPECT_TRUE(hasColor(page, 59 + x, 60 - y, kGreen));
-        EXPECT_TRUE(hasColor(page, 60 - x, 59 + y, kBlue));
-        EXPECT_TRUE(hasColor(page, 59 + x, 59 + y, kYellow));
-        EXPECT_TRUE(hasColor(page, 57 - x, 57 - y, kWhite));
-    };
     for (const auto& c : kCases) {
         SCOPED_TRACE(c.orientation);
         m_project = {}, m_page = {};
@@ -107,26 +109,18 @@ TEST_F(Photo, ComesOutUprightAlsoInACopiedCell) {
 }
 
 TEST_F(Photo, FollowsItsFileWhileTheBookIsOpen) {
-    const auto expectUpright = [this](int x, int y) {
-        const Picture page = render(120);
-        EXPECT_TRUE(hasColor(page, 61 - x, 61 - y, kRed));
-        EXPECT_TRUE(hasColor(page, 58 + x, 61 - y, kGreen));
-        EXPECT_TRUE(hasColor(page, 61 - x, 58 + y, kBlue));
-        EXPECT_TRUE(hasColor(page, 58 + x, 58 + y, kYellow));
-        EXPECT_TRUE(hasColor(page, 57 - x, 57 - y, kWhite));
-    };
     writePhoto(m_folder / "a.jpg", quartersPicture(160, 120, {kRed, kGreen, kBlue, kYellow}));
     loadCell(1200, 800, "eort{#1} zoom{#1}");
-    expectUpright(26, 20);
+    expectUpright(25, 19);
     {
         SCOPED_TRACE("turned by another application");
         writePhoto(m_folder / "a.jpg", quartersPicture(120, 160, {kGreen, kYellow, kRed, kBlue}), 6);
-        expectUpright(26, 20);
+        expectUpright(25, 19);
     }
     {
         SCOPED_TRACE("cropped there");
         writePhoto(m_folder / "a.jpg", quartersPicture(80, 160, {kRed, kGreen, kBlue, kYellow}));
-        expectUpright(10, 20);
+        expectUpright(9, 19);
     }
     const std::string photo = readFile(m_folder / "a.jpg");
     std::filesystem::remove(m_folder / "a.jpg");
@@ -135,7 +129,7 @@ TEST_F(Photo, FollowsItsFileWhileTheBookIsOpen) {
     writeFile(m_folder / "a.jpg", photo);
     {
         SCOPED_TRACE("back again");
-        expectUpright(10, 20);
+        expectUpright(9, 19);
     }
 }
 
