@@ -1,6 +1,5 @@
 #include "jni/album.h"
 
-#include <array>
 #include <functional>
 #include <utility>
 
@@ -8,6 +7,7 @@
 #include "Kv4Prj/framework/log.h"
 #include "foundation/paths.h"
 #include "jni/project_lock.h"
+#include "jni/provider/face_scheduler.h"
 #include "jni/provider/page_geometry.h"
 #include "jni/worker.h"
 #include "products/manager/manager.h"
@@ -223,13 +223,8 @@ void CDodiv::placeFaces(int32_t index) {
     bool isNew = false;
     std::vector<CQuvStringW> photos;
     page->GetUserImgFiles(photos);
-    for (const CQuvStringW& photo : photos) {
-        if (photo.IsEmpty() || known->IsFacesDetectDone(photo)) continue;
-        std::array<__tag_rect, 5> faces{};
-        const int32_t count = ProjectEngine::PE_FaceDetect(photo, faces.data(), faces.size());
-        known->AddFaceInfo(photo, faces.data(), count);
-        isNew |= count > 0;
-    }
+    for (const CQuvStringW& photo : photos)
+        if (!photo.IsEmpty()) isNew |= searchFaces(photo, *known);
     if (!isNew) return;
     place();
     const PageMap::ViewPages views = PageMap::of(*book).viewPagesOf(index);

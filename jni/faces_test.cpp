@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
+#include <string>
+#include <vector>
 
 #include "jni/test_album.h"
 
@@ -22,6 +25,17 @@ struct Application : IFaceListener {
     std::atomic<int> calls = 0;
 };
 
+// Answers the folder with the pictures of the pages.
+std::string share(TestAlbum& book) {
+    const std::string target = book.folder / "share.jpg", work = book.folder / "work";
+    writePhoto(target, plainPicture(16, 16, kGrey));
+    std::filesystem::create_directories(work);
+    EXPECT_EQ(book.album->CreateShareFile(target.c_str(), work.c_str(), 90, kShare320, nullptr, nullptr, nullptr,
+                                          nullptr, {}),
+              kOk);
+    return work;
+}
+
 }  // namespace
 
 TEST(Faces, PlacePhotosOnSharedPagesThatNobodyHasSeen) {
@@ -34,15 +48,31 @@ TEST(Faces, PlacePhotosOnSharedPagesThatNobodyHasSeen) {
         book.album->SetFaceDetectListener(std::make_shared<Application>());
         book.album->enableFaceDetection(enabled);
         ASSERT_GT(book.create(), 0);
-        const std::string target = book.folder / "share.jpg", work = book.folder / "work";
-        writePhoto(target, plainPicture(16, 16, kGrey));
-        std::filesystem::create_directories(work);
-        ASSERT_EQ(book.album->CreateShareFile(target.c_str(), work.c_str(), 90, kShare320, nullptr, nullptr, nullptr,
-                                              nullptr, {}),
-                  kOk);
-        const Picture page = readPhoto(work + "/ScrapBook_002.jpg");
+        const Picture page = readPhoto(share(book) + "/ScrapBook_002.jpg");
         EXPECT_TRUE(hasColor(page, page.width / 2, page.height * 9 / 10, enabled ? kRed : kBlue)) << enabled;
     }
+}
+
+TEST(Faces, AreSearchedAgainInAPhotoThatWasMissing) {
+    struct Reader : Application {
+        Result AddFaceInfo(const char16_t* path, const __tag_rect*, int32_t) override {
+            return searched.emplace_back(path), kOk;
+        }
+        bool IsFacesDetectDone(const char16_t* path) override { return std::ranges::count(searched, path) > 0; }
+        std::vector<std::u16string> searched;
+    };
+    TestAlbum book(plainAlbum(BookKind::Printed, 4));
+    const auto reader = std::make_shared<Reader>();
+    book.album->SetFaceDetectListener(reader);
+    ASSERT_GT(book.create(), 0);
+    const std::string photo = toUtf8(book.photos[1]), away = photo + ".away";
+    std::filesystem::rename(photo, away);
+    share(book);
+    EXPECT_TRUE(reader->IsFacesDetectDone(book.photos[2]));
+    EXPECT_FALSE(reader->IsFacesDetectDone(book.photos[1]));
+    std::filesystem::rename(away, photo);
+    share(book);
+    EXPECT_TRUE(reader->IsFacesDetectDone(book.photos[1]));
 }
 
 #ifdef ZEL_SCREEN

@@ -138,26 +138,25 @@ void FaceScheduler::findFaces() {
         const std::optional<std::u16string> photo = m_tasks.take();
         const FaceListenerPtr listener = m_listener;
         held.unlock();
-        // It may have been searched while it waited.
-        if (!listener->IsFacesDetectDone(photo->c_str())) search(*photo, *listener);
+        // Nobody who ends the album should wait for a whole photo.
+        if (searchFaces(photo->c_str(), *listener, [this] { return hasEnded(); }))
+            for (const int32_t page : pagesWith(*photo)) m_facesFound(page);
         held.lock();
     }
 }
 
-// In steps, so that nobody who ends the album waits for a whole photo.
-void FaceScheduler::search(const std::u16string& photo, IFaceListener& listener) {
+bool searchFaces(const char16_t* photo, IFaceListener& listener, const std::function<bool()>& ended) {
+    if (listener.IsFacesDetectDone(photo)) return false;
     std::array<__tag_rect, 5> faces{};
     int32_t count = 0;
-    const FaceDetectHandle detection = PE_FaceDetectStart(photo.c_str(), faces.data(), faces.size(), &count);
-    if (!detection) return;
+    const FaceDetectHandle detection = PE_FaceDetectStart(photo, faces.data(), faces.size(), &count);
+    if (!detection) return false;
     Result step = kOk;
-    while (step == kOk && !hasEnded()) step = PE_FaceDetectDostep(detection);
+    while (step == kOk && !(ended && ended())) step = PE_FaceDetectDostep(detection);
     PE_FaceDetectEnd(detection);
-    if (step != kFinished) return;
-
-    listener.AddFaceInfo(photo.c_str(), faces.data(), count);
-    if (count > 0)
-        for (const int32_t page : pagesWith(photo)) m_facesFound(page);
+    if (step != kFinished) return false;
+    listener.AddFaceInfo(photo, faces.data(), count);
+    return count > 0;
 }
 
 std::vector<int32_t> FaceScheduler::pagesWith(const std::u16string& photo) {

@@ -46,6 +46,10 @@ struct PageTurn {
     bool withBack = true;  // also the back cover
 };
 
+// Searches a photo that the listener does not know, and tells it the faces. Answers whether there are any. After a
+// failure, or when the search was ended early, the photo counts as not searched: it may only be missing for now.
+bool searchFaces(const char16_t* photo, IFaceListener& listener, const std::function<bool()>& ended = {});
+
 // Any thread may call it, but only one that may join the workers may end it.
 class FaceScheduler {
 public:
@@ -68,7 +72,6 @@ private:
     bool waitForTurn();
     void addPhotos();
     void findFaces();
-    void search(const std::u16string& photo, IFaceListener& listener);
     std::vector<int32_t> pagesWith(const std::u16string& photo);
     bool hasEnded();
 
