@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "jni/test_album.h"
+#include "jni/worker.h"
 
 namespace {
 
@@ -58,7 +59,10 @@ TEST(Faces, AreSearchedAgainInAPhotoThatWasMissing) {
         Result AddFaceInfo(const char16_t* path, const __tag_rect*, int32_t) override {
             return searched.emplace_back(path), kOk;
         }
-        bool IsFacesDetectDone(const char16_t* path) override { return std::ranges::count(searched, path) > 0; }
+        // The album's own search, on another thread, might see the photo before it is away.
+        bool IsFacesDetectDone(const char16_t* path) override {
+            return Worker::isCurrent() || std::ranges::count(searched, path) > 0;
+        }
         std::vector<std::u16string> searched;
     };
     TestAlbum book(plainAlbum(BookKind::Printed, 4));
