@@ -36,7 +36,8 @@ void prepare(IPage* page, Preparation how) {
         wrapper->SetPropInt(u"tplObj", 1);
         if (hasDesignSizes && !wrapper->GetLocked()) widenRatioRange(*wrapper, narrowest, widest);
     }
-    KPIG::SperateFgAndBg(page);
+    // The texture of a hard cover lies on the sheet itself, where each new paper fits it anew.
+    if (!PH::FindObjByID(page, "objCover")) KPIG::SperateFgAndBg(page);
 }
 
 bool keepsFramesFixed(IProject* document) {

@@ -1,5 +1,5 @@
 #include "Kv4Prj/framework/book_tools.h"
-#include "testing/book.h"
+#include "Kv4Prj/framework/test_pages.h"
 
 namespace {
 
@@ -28,5 +28,27 @@ TEST(PrintedCover, KnowsItsBleedWhateverSizeItWasDesignedAt) {
         __tag_size holder{};
         exact->GetForegroundObj()->GetPLSize(&holder);
         EXPECT_EQ(holder, (__tag_size{inside.right - inside.left, inside.bottom - inside.top}));
+    }
+}
+
+// Its sheet is larger than what the page images show.
+TEST(CustomHardCover, KeepsTheTextureOverItsWholeBackWhenTheBookIsOpenedAgain) {
+    BookShop shop({.kind = BookKind::PrintedFront});
+    writePhoto(shop.folder / "Modules/photobook/CoverTexture/DefTextureluxury.jpg",
+               plainPicture(32, 32, kTextureColor));
+    std::string catalog = readFile(shop.catalogFile());
+    for (size_t at = 0; (at = catalog.find("<coverwidth", at)) != std::string::npos; at += 40)
+        catalog.insert(at, "<coverbleed>0.5</coverbleed>");
+    writeFile(shop.catalogFile(), catalog);
+    shop.start();
+
+    ASSERT_TRUE(shop.create());
+    for (int opened = 0; opened < 3; ++opened) {
+        const BookPagePtr back = pageAt(*shop.book(), shop.book()->GetKvPageCount() - 1);
+        const std::string file = shop.folder / "back.jpg";
+        ASSERT_TRUE(back->GetPePage()->Save(100, 100, nullptr, ProjectEngine::kMediumFile, kFormatJpeg,
+                                            static_cast<const char16_t*>(wide(file)), 98));
+        EXPECT_LT(meanDistance(readPhoto(file), plainPicture(100, 100, kTextureColor)), 3) << opened;
+        ASSERT_TRUE(shop.reload());
     }
 }
