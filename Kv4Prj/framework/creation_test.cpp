@@ -161,6 +161,15 @@ TEST(ReloadedBook, KeepsTheSizeOfALayFlatCover) {
     EXPECT_EQ(sizes(), before);
 }
 
+TEST(ReloadedBook, GetsThePrintedCoverOfAnotherProductsTemplate) {
+    BookShop shop({.kind = BookKind::Hard});
+    ASSERT_NE(shop.create(), nullptr);
+    ASSERT_TRUE(shop.book()->SavePeProject(wide(shop.savedFile())));
+    shop.framework->ReloadBook(wide(shop.templateFile(BookKind::Printed)), wide(shop.savedFile()));
+    ASSERT_NE(shop.book(), nullptr);
+    EXPECT_EQ(outlineOf(*shop.book()), "Sf11111110b");
+}
+
 TEST(ReloadedBook, GrowsByTheTemplatesPages) {
     for (const BookFacts& facts : kBooks) {
         SCOPED_TRACE(nameOf(facts.kind));

@@ -20,6 +20,12 @@ Photos photosOnCover(IKv4BookPrj& book) {
     return photos;
 }
 
+// A book opened with the template of another product still has the cover that it was saved with.
+bool hasTexturedFront(IKv4BookPrj& book) {
+    const BookPagePtr front = adopt(book.QueryCoverPage(0));
+    return front && PH::FindObjByID(front->GetPePage(), "objCover");
+}
+
 void logLost(IKv4BookPrj& book, const Photos& before) {
     Photos present;
     if (!before.empty()) book.GetUserImgFiles(present, kShownPhotos);
@@ -89,7 +95,7 @@ void CKvBookDoSetPaperImp::_ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj
     const bool printed = product && product->IsPrintedCover();
     const bool mixed = product && product->GetBookType() == BOOK_CUSTOM_HARD_E;
     const bool bare = book.GetCoverPagesCount() == 0;
-    const bool keepsPrinted = printed && old && old->IsPrintedCover() && !force && !bare;
+    const bool keepsPrinted = printed && old && old->IsPrintedCover() && !force && !bare && !hasTexturedFront(book);
     const Photos photos = photosOnCover(book);
 
     if (product) {
