@@ -87,14 +87,19 @@ bool FileStream::flush() {
 
 void FileStream::dropWindow() { m_windowBytes = m_waitingStart = m_waitingEnd = 0; }
 
+ssize_t FileStream::readAt(uint32_t position, uint8_t* to, uint32_t bytes) {
+    const ssize_t got = untilNotInterrupted([&] { return pread(m_descriptor, to, bytes, off_t{position}); });
+    if (got < 0) m_lostReads = true;
+    return got;
+}
+
 void FileStream::moveWindow() {
     if (!flush()) return;
     const bool readingOn = m_position == m_windowStart + m_windowBytes;
     m_reach = readingOn ? std::clamp<uint32_t>(m_reach * 2, kFirstReach, sizeof m_buffer) : kFirstReach;
     m_windowStart = m_position - std::min(m_position, kStepBack);
     const uint32_t wanted = std::min(m_reach, kLimit - m_windowStart);
-    const ssize_t got =
-        untilNotInterrupted([&] { return pread(m_descriptor, m_buffer, wanted, off_t{m_windowStart}); });
+    const ssize_t got = readAt(m_windowStart, m_buffer, wanted);
     m_windowBytes = got > 0 ? static_cast<uint32_t>(got) : 0;
 }
 
@@ -106,8 +111,7 @@ uint32_t FileStream::readBeyondWindow(uint8_t* to, uint32_t bytes) {
         if (!inWindow && left >= sizeof m_buffer) {
             if (!flush()) break;
             const uint32_t wanted = std::min(left, kLimit - m_position);
-            const ssize_t got =
-                untilNotInterrupted([&] { return pread(m_descriptor, to + done, wanted, off_t{m_position}); });
+            const ssize_t got = readAt(m_position, to + done, wanted);
             if (got <= 0) break;
             done += static_cast<uint32_t>(got);
             m_position += static_cast<uint32_t>(got);

@@ -2,6 +2,8 @@
 
 #include "platform/stream.h"
 
+#include <sys/types.h>
+
 #include <memory>
 #include <string>
 
@@ -21,6 +23,7 @@ public:
     bool flush() override;
     // Also false when an earlier write moved less than it was given: many callers look at this answer alone.
     bool close() override;
+    bool lostReads() const override { return m_lostReads; }
 
     bool writable() const { return m_writable; }
     // Brings everything to the disk; false when any bytes were lost.
@@ -33,12 +36,14 @@ public:
 private:
     uint32_t readBeyondWindow(uint8_t* to, uint32_t bytes) override;
     void moveWindow() override;
+    ssize_t readAt(uint32_t position, uint8_t* to, uint32_t bytes);
     uint32_t writePastBuffer(const uint8_t* from, uint32_t bytes);
     void dropWindow();
 
     int m_descriptor;
     bool m_writable;
     bool m_fellShort = false;
+    bool m_lostReads = false;
     std::string m_path;
     // The part of the window that the file does not have yet.
     uint32_t m_waitingStart = 0;

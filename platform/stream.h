@@ -40,6 +40,8 @@ public:
     virtual bool flush() = 0;
     // The last call: false when any bytes were lost.
     virtual bool close() { return flush(); }
+    // Whether the storage has ever refused a read. What looked like the end of the content may then be none.
+    virtual bool lostReads() const { return false; }
 
 protected:
     virtual uint32_t readBeyondWindow(uint8_t* to, uint32_t bytes) = 0;

@@ -1,3 +1,6 @@
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <functional>
 
 #include "imagelib/bitmap/test_bitmap.h"
@@ -146,4 +149,53 @@ TEST_F(BitmapTest, FailuresKeepTheOldFile) {
         EXPECT_EQ(folder.entries(), 3u);
         writeFile(source, good);
     }
+}
+
+// A memory card that was pulled out lets nobody tell whether the photo goes on.
+TEST_F(BitmapTest, WhatCannotBeReadIsNoCutPhoto) {
+    const TestFolder folder;
+    const std::string path = folder / "photo.jpg";
+    const __tag_rect rect = {0, 0, 300, 200};
+    const struct {
+        const char* name;
+        int32_t height;
+        std::function<uint32_t(MStreamHandle from, MStreamHandle to)> run;
+    } kWorks[] = {
+        {"turn blocks", 304,
+         [&](MStreamHandle from, MStreamHandle to) { return MdFileRotateFlip(manager, from, to, 90, kFlipNone); }},
+        {"turn pixels", 301,
+         [&](MStreamHandle from, MStreamHandle to) { return MdFileRotateFlip(manager, from, to, 90, kFlipNone); }},
+        {"resize", 304,
+         [&](MStreamHandle from, MStreamHandle to) { return MdFileResizeStream(manager, from, 380, 280, 0, to); }},
+        {"crop", 304,
+         [&](MStreamHandle from, MStreamHandle to) {
+             return MdBitmapJpgFileCrop(manager, from, 400, 304, &rect, kFormatJpeg, to);
+         }},
+        {"load", 304,
+         [&](MStreamHandle from, MStreamHandle) {
+             TestBitmap loaded(kColorRgb24);
+             return MdBitmapLoad(manager, from, 0, &loaded);
+         }},
+    };
+    for (const auto& work : kWorks)
+        for (const bool isReadable : {true, false}) {
+            SCOPED_TRACE(work.name);
+            writeFile(path, jpegOf(manager, 400, work.height));
+            const int descriptor = dup(STDIN_FILENO);
+            close(descriptor);  // the next file gets it
+            const MStreamHandle photo = MStreamOpenFromFileS(path.c_str(), kOpenToRead);
+            uint8_t first;
+            ASSERT_EQ(MStreamRead(photo, &first, 1), 1u);  // and with it the headers
+            if (!isReadable) {
+                const int writeOnly = open(path.c_str(), O_WRONLY);
+                dup2(writeOnly, descriptor);
+                close(writeOnly);
+            }
+            const TestStream target("the old photo");
+            EXPECT_EQ(work.run(photo, target.handle), isReadable ? kOk : kReadFailed);
+            if (!isReadable) {
+                EXPECT_EQ(target.content(), "the old photo");
+            }
+            MStreamClose(photo);
+        }
 }

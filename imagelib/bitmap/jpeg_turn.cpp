@@ -6,6 +6,7 @@
 #include "imagelib/components/manager.h"
 #include "imagelib/components/stream_reader.h"
 #include "platform/new_file.h"
+#include "platform/stream.h"
 
 namespace {
 
@@ -220,7 +221,9 @@ Result turnInto(ZMCMHandle manager, MStreamHandle source, MStreamHandle output, 
     const uint32_t known = flip > kFlipVertical ? kFlipNone : flip;
     Job job = {manager, source, output, {angle, known, kTransforms[angle / 90][known]}};
     const KeepPosition keep(source);
-    return run(job);
+    ZEL_TRY(run(job));
+    // The editor fills up what a cut photo lacks. Here the rest may well exist.
+    return source->lostReads() ? kReadFailed : kOk;
 }
 
 bool isTurn(uint32_t angle, uint32_t flip) { return angle % 90 == 0 && angle <= 270 && (angle || flip); }

@@ -46,6 +46,7 @@ Result s_MCodec_CreateDecoderEx(ZMCMHandle manager, const DecoderChoice& choice,
     if (!made) return kNoMemory;
     made->manager = manager;
     made->fileFormat = choice.fileFormat;
+    if (choice.fileFormat != kFormatBitmap) made->stream = choice.stream;
     Result result = openDecoder(manager, choice, &made->component);
     if (result == kOk) result = readFacts(*made, asksForPasses);
     if (result != kOk) {

@@ -22,6 +22,7 @@ struct MCodecRecord {
     bool decodes = true;
     uint32_t fileFormat = kFormatUnknown;
 
+    MStreamHandle stream = nullptr;        // of a decoder
     MComponentHandle component = nullptr;  // owned
     uint32_t componentId = 0;
     __tag_size imageSize = {};

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "imagelib/codec/handles.h"
+#include "platform/stream.h"
 
 // Lines of a codec handle: straight from the component where it speaks the caller's colour, else through lines of our
 // own and a conversion.
@@ -157,6 +158,8 @@ Result MOld_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const i
 
 Result MCodec_DecodeScanlines(MCodecHandle handle, uint8_t* const* planes, const int32_t* pitches, int32_t* firstLine,
                               int32_t* lineCount) {
-    if (!handle || !handle->zoomed) return MOld_DecodeScanlines(handle, planes, pitches, firstLine, lineCount);
-    return decodeZoomedRegion(*handle, planes, pitches, lineCount);
+    ZEL_TRY(handle && handle->zoomed ? decodeZoomedRegion(*handle, planes, pitches, lineCount)
+                                     : MOld_DecodeScanlines(handle, planes, pitches, firstLine, lineCount));
+    // Decoders fill up what a cut photo lacks. Here the rest may well exist, and the caller may be about to replace it.
+    return handle->stream && handle->stream->lostReads() ? kReadFailed : kOk;
 }
