@@ -199,3 +199,23 @@ TEST_F(BitmapTest, WhatCannotBeReadIsNoCutPhoto) {
             MStreamClose(photo);
         }
 }
+
+TEST_F(BitmapTest, AFullDiskKeepsThePhotoThatAStreamHasOpen) {
+    const TestFolder folder;
+    const std::string path = folder / "photo.jpg", old(5000, 'o');
+    const TestStream source(jpegOf(manager, 400, 304));
+    const __tag_rect rect = {0, 0, 390, 300};
+    const std::function<uint32_t(MStreamHandle to)> works[] = {
+        [&](MStreamHandle to) { return MdFileRotateFlip(manager, source.handle, to, 90, kFlipNone); },
+        [&](MStreamHandle to) { return MdFileResizeStream(manager, source.handle, 380, 280, 0, to); },
+        [&](MStreamHandle to) { return MdBitmapJpgFileCrop(manager, source.handle, 400, 304, &rect, kFormatJpeg, to); },
+    };
+    for (const auto& work : works) {
+        writeFile(path, old);
+        const MStreamHandle target = MStreamOpenFromFileS(path.c_str(), kOpenToChange);
+        const FullDisk disk(6000);
+        EXPECT_EQ(work(target), kWriteFailed);
+        MStreamClose(target);
+        EXPECT_EQ(readFile(path), old);
+    }
+}

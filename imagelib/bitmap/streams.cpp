@@ -15,6 +15,23 @@ bool moveAll(uint32_t bytes, const Move& move) {
     return true;
 }
 
+// What goes beyond the old end is written first. A full disk shows there, while all that stood in the stream is whole.
+Result overwrite(MStreamHandle stream, const uint8_t* content, uint32_t bytes) {
+    const uint32_t start = MStreamTell(stream), end = MStreamGetSize(stream);
+    if (start >= end || end - start >= bytes) return writeAll(stream, content, bytes);
+    const uint32_t within = end - start;
+    const auto seek = [&](uint32_t to) { return MStreamSeek(stream, kFromStart, int32_t(to)) == 0; };
+    if (!seek(end)) return kSeekFailed;
+    if (const Result result = writeAll(stream, content + within, bytes - within)) {
+        MStreamSetSize(stream, end);
+        seek(start);
+        return result;
+    }
+    if (!seek(start)) return kSeekFailed;
+    ZEL_TRY(writeAll(stream, content, within));
+    return seek(start + bytes) ? kOk : kSeekFailed;
+}
+
 }  // namespace
 
 Result readAll(MStreamHandle stream, Block& content, uint32_t* bytes) {
@@ -41,5 +58,5 @@ Result MdUtilCopyStream(MStreamHandle source, MStreamHandle destination) {
     Block content;
     uint32_t bytes = 0;
     ZEL_TRY(readAll(source, content, &bytes));
-    return destination ? writeAll(destination, content.data(), bytes) : kOk;
+    return destination ? overwrite(destination, content.data(), bytes) : kOk;
 }
