@@ -150,6 +150,12 @@ TEST(SizeChange, GivesTheInnerPagesTheirNewShape) {
     ASSERT_TRUE(change(7, &paper));
     for (const BookPagePtr& page : innerPagesOf(*shop.book())) EXPECT_EQ(page->GetFullSize(), (__tag_size{2400, 3000}));
     EXPECT_EQ(photosOf(*shop.book()), photos);
+
+    std::swap(paper.width, paper.height);
+    ASSERT_TRUE(change(7, &paper));
+    const Picture page = pictureOf(shop, 2, 80);
+    for (const int x : {1, page.width - 2})
+        for (int c = 0; c < 3; ++c) EXPECT_NEAR(page.at(x, 40)[c], kPaperColor[c], 5) << "the ground fills it";
 }
 
 TEST(NeededPhotos, FollowTheTemplatesCells) {

@@ -111,6 +111,7 @@ bool BKT::InitCustomCoverPaperInfo(IKv4BookPrj* book, Rovenqua::IOrderProduct* p
             setDesignSheet(*page, cover);
             KVPRJ::AdjustKvPageFgRect(page);
             KVPRJ::AdjustKvPageBgRect(page);
+            coverSheetWithGround(*page);
             if (whole.cx > 0.1) KVPRJ::AdjustKvPageSpineRect(page, spine / whole.cx);
             changed = true;
         } else if (!isOldFormat(*book)) {

@@ -5,6 +5,16 @@ namespace {
 
 BookPagePtr coverOf(IKv4BookPrj* book) { return adopt(book ? book->QueryCoverPage(0) : nullptr); }
 
+// With its bleed.
+Picture wholeSheet(BookShop& shop, int32_t index, __tag_size size) {
+    const std::string file = shop.folder / "sheet.jpg";
+    EXPECT_TRUE(pageAt(*shop.book(), index)
+                    ->GetPePage()
+                    ->Save(size.cx, size.cy, nullptr, ProjectEngine::kMediumFile, kFormatJpeg,
+                           static_cast<const char16_t*>(wide(file)), 98));
+    return readPhoto(file);
+}
+
 }  // namespace
 
 TEST(PrintedCover, KnowsItsBleedWhateverSizeItWasDesignedAt) {
@@ -31,6 +41,18 @@ TEST(PrintedCover, KnowsItsBleedWhateverSizeItWasDesignedAt) {
     }
 }
 
+TEST(PrintedCover, HasNoWhiteEdgesWhateverTheWidthOfItsSpine) {
+    BookShop shop({.photos = 41});
+    ASSERT_TRUE(shop.create());
+    EXPECT_EQ(shop.book()->GetInnerPagesCount(), 40);
+    for (int opened = 0; opened < 2; ++opened) {
+        const Picture cover = wholeSheet(shop, 0, {400, 200});
+        for (const int x : {1, 398})
+            for (int c = 0; c < 3; ++c) EXPECT_NEAR(cover.at(x, 100)[c], kPaperColor[c], 5) << x;
+        ASSERT_TRUE(shop.reload());
+    }
+}
+
 // Its sheet is larger than what the page images show.
 TEST(CustomHardCover, KeepsTheTextureOverItsWholeBackWhenTheBookIsOpenedAgain) {
     BookShop shop({.kind = BookKind::PrintedFront});
@@ -44,11 +66,8 @@ TEST(CustomHardCover, KeepsTheTextureOverItsWholeBackWhenTheBookIsOpenedAgain) {
 
     ASSERT_TRUE(shop.create());
     for (int opened = 0; opened < 3; ++opened) {
-        const BookPagePtr back = pageAt(*shop.book(), shop.book()->GetKvPageCount() - 1);
-        const std::string file = shop.folder / "back.jpg";
-        ASSERT_TRUE(back->GetPePage()->Save(100, 100, nullptr, ProjectEngine::kMediumFile, kFormatJpeg,
-                                            static_cast<const char16_t*>(wide(file)), 98));
-        EXPECT_LT(meanDistance(readPhoto(file), plainPicture(100, 100, kTextureColor)), 3) << opened;
+        const Picture back = wholeSheet(shop, shop.book()->GetKvPageCount() - 1, {100, 100});
+        EXPECT_LT(meanDistance(back, plainPicture(100, 100, kTextureColor)), 3) << opened;
         ASSERT_TRUE(shop.reload());
     }
 }

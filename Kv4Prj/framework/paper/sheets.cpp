@@ -1,5 +1,6 @@
 #include "Kv4Prj/framework/paper/sheets.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Kv4Prj/helpers/helpers.h"
@@ -40,9 +41,22 @@ void setDesignSheet(IKv4PrjPage& page, const KV4_PAPER& paper) {
     PH::SetCurPaperAsDesign(page.GetPePage());
 }
 
+void coverSheetWithGround(IKv4BookPage& page) {
+    IPage* background = page.GetBackgroundPage();
+    const auto ground = adopt(background ? background->RetainSubObject(0) : nullptr);
+    tagDRECT bounds{};
+    if (!ground || !(isNamed(*ground, "bg") || isNamed(*ground, "bgSpread")) || !ground->GetDBoundRect(&bounds)) return;
+    const __tag_size sheet = page.GetFullSize();
+    // Half of a spread may have a ground of its own.
+    const bool centred = std::abs(bounds.left + bounds.right - sheet.cx) < 0.02 * sheet.cx;
+    const double factor = std::max(sheet.cx / sizeOf(bounds).cx, sheet.cy / sizeOf(bounds).cy);
+    if (centred && factor > 1) zoom(ground, factor);
+}
+
 void refitToPaper(IKv4BookPage& page) {
     KVPRJ::AdjustKvPageFgRect(&page);
     KVPRJ::AdjustKvPageBgRect(&page);
+    coverSheetWithGround(page);
     PH::SetCurPaperAsDesign(page.GetPePage());
     if (const auto layout = adopt(page.QueryPhotoLayoutObj())) {
         page.InitSmartPhotoLayoutRect(layout, nullptr);

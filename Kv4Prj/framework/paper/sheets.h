@@ -17,6 +17,9 @@ void setSheet(IKv4PrjPage& page, const KV4_PAPER& paper, bool spread = false);
 // The same, and what lies on the page counts as designed for it.
 void setDesignSheet(IKv4PrjPage& page, const KV4_PAPER& paper);
 
+// A design knows one shape of paper and one width of the spine. On others white edges would be printed beside it.
+void coverSheetWithGround(IKv4BookPage& page);
+
 // After a change of size: the holders and the photo layout follow.
 void refitToPaper(IKv4BookPage& page);
 
