@@ -31,10 +31,11 @@ public:
     int32_t step() const { return m_map.hasSpreads() ? 2 : 1; }
     int32_t viewPageOf(int32_t index) const { return index * step(); }
 
-    // kNoPage for covers.
-    int32_t innerPage(int32_t viewPage) const {
-        const int32_t index = m_map.documentPageOf(viewPage);
-        return index >= m_first && index <= m_last ? index : kNoPage;
+    // kNoPage for covers, and for the page that shows through a cover's window: its successor would only be laid out
+    // for that by a reload.
+    int32_t movablePage(int32_t viewPage) const {
+        const int32_t index = m_map.documentPageOf(viewPage), fixedPages = m_book->IsFirstInnerPageFixed() ? 1 : 0;
+        return index >= m_first + fixedPages && index <= m_last ? index : kNoPage;
     }
     int32_t placeBehind(int32_t viewPage) const {
         const int32_t index = m_map.documentPageOf(viewPage);
@@ -81,7 +82,7 @@ bool CDataProvider::RemovePage(int32_t page) {
     const ProjectGuard guard;
     if (page <= 1 || page >= GetPageNum() - 2) return false;
     const PageList list(m_rooms->project);
-    const int32_t index = list ? list.innerPage(page) : kNoPage;
+    const int32_t index = list ? list.movablePage(page) : kNoPage;
     if (index == kNoPage || !list->RemovePage(index)) return false;
     m_rooms->renumber(-list.step(), [&](TextureStore& store) { store.remove(list.viewPageOf(index), list.step()); });
     return true;
@@ -90,7 +91,7 @@ bool CDataProvider::RemovePage(int32_t page) {
 bool CDataProvider::ChangeOrder(int32_t from, int32_t to) {
     const ProjectGuard guard;
     const PageList list(m_rooms->project);
-    const int32_t source = list ? list.innerPage(from) : kNoPage, target = list ? list.innerPage(to) : kNoPage;
+    const int32_t source = list ? list.movablePage(from) : kNoPage, target = list ? list.movablePage(to) : kNoPage;
     if (source == kNoPage || target == kNoPage || source == target) return false;
     const auto page = adopt(list->RemovePageRetain(source));
     if (!page) return false;

@@ -145,6 +145,23 @@ TEST(PageOrder, IsTheSameInTheDocumentAndOnTheScreen) {
     }
 }
 
+TEST(PageOrder, KeepsThePageBehindTheCoversWindow) {
+    ProvidedBook book({.kind = BookKind::Window, .photos = 7});
+    constexpr int32_t kBehindWindow = 2;
+    const auto photosAt = [&](int32_t page) {
+        const ProjectGuard guard;
+        return photosOf(*adopt(book.book()->QueryKvPage(page)));
+    };
+    const std::vector<CQuvStringW> shown = photosAt(kBehindWindow), next = photosAt(3);
+    EXPECT_FALSE(book.provider->RemovePage(kBehindWindow));
+    EXPECT_FALSE(book.provider->ChangeOrder(kBehindWindow, 4));
+    EXPECT_FALSE(book.provider->ChangeOrder(4, kBehindWindow));
+    EXPECT_TRUE(book.provider->InsertBlankPage(kBehindWindow));
+    EXPECT_EQ(photosAt(kBehindWindow), shown);
+    EXPECT_EQ(photosAt(4), next);
+    EXPECT_TRUE(book.provider->RemovePage(3));
+}
+
 TEST(PageOrder, EndsAtTheProductsLastPage) {
     for (const BookKind kind : {BookKind::Printed, BookKind::Hard, BookKind::LayFlat}) {
         SCOPED_TRACE(static_cast<int>(kind));
