@@ -65,6 +65,17 @@ TEST(ThemePlan, EndsTheBookWithoutEmptyCellsWhereTheThemeAllows) {
     }
 }
 
+TEST(ThemePlan, TakesTheWholeThemeWhenTheProductHasJustItsPages) {
+    for (const std::vector<int32_t>& cells : {std::vector<int32_t>(13, 1), {1, 0}})
+        for (const int32_t photos : {1, 40})
+            for (const bool layFlat : {false, true}) {
+                const int32_t pages = static_cast<int32_t>(cells.size()) * (layFlat ? 2 : 1);
+                const ThemePlan plan = planTheme({cells, photos, kPagesByPhotos, pages, pages, layFlat});
+                ASSERT_EQ(plan.size(), cells.size());
+                EXPECT_TRUE(std::ranges::is_sorted(plan) && plan.back() == std::ssize(plan) - 1);
+            }
+}
+
 TEST(ThemePlan, LeavesNoPhotoOutWhileTheProductHasRoom) {
     int plans = 0;
     for (const int pages : {4, 5})

@@ -31,13 +31,13 @@ BookPages fail(const FillOrder& order, const char* reason) {
 BookPages _FillThemeBook(const FillOrder& order) {
     CBookInnerPagesMgrTool theme(&order.module, nullptr);
     const std::vector<int32_t> cells = theme.CountCells();
-    if (std::ssize(cells) < kSmallestTheme) return fail(order, "template too short");
     ThemeOrder wish = {.cells = cells,
                        .photos = static_cast<int32_t>(order.photos.size()),
                        .pages = order.pages,
                        .layFlat = order.book.IsButterflyBinding() != 0,
                        .window = order.book.IsCoverHasHole() != 0};
     order.module.GetCurBookMinMaxInnerPages(wish.minPages, wish.maxPages, false);
+    if (std::ssize(cells) < kSmallestTheme && !takesWholeTheme(wish)) return fail(order, "template too short");
 
     BookPages pages;
     for (const int32_t index : planTheme(wish)) {

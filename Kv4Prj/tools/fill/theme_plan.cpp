@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 #include <optional>
 
 namespace {
@@ -76,7 +77,17 @@ int32_t cellsAt(const ThemeOrder& order, const ThemePlan& plan, size_t place) {
     return order.window && place == 0 ? 1 : order.cells[plan[place]];
 }
 
+bool takesWholeTheme(const ThemeOrder& order) {
+    const int32_t printed = sizeOf(order.cells) * (order.layFlat ? 2 : 1);
+    return printed > 0 && order.minPages == printed && order.maxPages == printed;
+}
+
 ThemePlan draftTheme(const ThemeOrder& order) {
+    if (takesWholeTheme(order)) {
+        ThemePlan whole(order.cells.size());
+        std::iota(whole.begin(), whole.end(), 0);
+        return whole;
+    }
     const int32_t last = sizeOf(order.cells) - 1;
     const int32_t printedEach = order.layFlat ? 2 : 1, step = order.layFlat ? 1 : 2;
     const bool byPhotos = order.pages < 0;
@@ -100,6 +111,7 @@ ThemePlan draftTheme(const ThemeOrder& order) {
 
 ThemePlan planTheme(const ThemeOrder& order) {
     const ThemePlan draft = draftTheme(order);
+    if (takesWholeTheme(order)) return draft;
     ThemePlan plan = withoutEmptyEnd(order, draft);
     const int32_t surplus = surplusOf(order, plan);
     if (surplus <= 0 || plan.size() == draft.size()) return plan;

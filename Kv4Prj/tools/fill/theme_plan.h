@@ -6,18 +6,21 @@
 #include <span>
 #include <vector>
 
-// A theme needs a first page, a last one, and a pair between them.
+// A theme needs a first page, a last one, and a pair between them, unless the book takes it as a whole.
 inline constexpr int32_t kSmallestTheme = 4;
 inline constexpr int32_t kPagesByPhotos = -1;
 
 struct ThemeOrder {
-    std::span<const int32_t> cells;  // of each page of the theme, at least kSmallestTheme
+    std::span<const int32_t> cells;  // of each page of the theme
     int32_t photos = 0;
     int32_t pages = kPagesByPhotos;  // printed pages, as are the product's limits
     int32_t minPages = 0, maxPages = 0;
     bool layFlat = false;  // a page of the theme is a spread
     bool window = false;   // the book's first page holds one photo, whatever the theme says
 };
+
+// For a calendar or a card: the product has as many pages as the theme, no more and no fewer. Each is needed then.
+bool takesWholeTheme(const ThemeOrder& order);
 
 // Indexes into the theme.
 using ThemePlan = std::vector<int32_t>;
