@@ -195,6 +195,24 @@ TEST(CreatedBook, ShowsItsFirstPhotoThroughTheWindow) {
         EXPECT_NEAR(is, expected, 2);
 }
 
+TEST(CreatedBook, IsACalendarWithAllItsMonths) {
+    BookShop shop({.kind = BookKind::Hard,
+                   .cells = std::vector<int>(13, 1),
+                   .minPages = 13,
+                   .maxPages = 13,
+                   .onEveryPage = "@text(month, 0)"});
+    std::string catalog = readFile(shop.catalogFile());
+    catalog.replace(catalog.find("classichard"), 11, "WallCalendar");
+    writeFile(shop.catalogFile(), catalog);
+    shop.start();
+    ASSERT_NE(shop.create(), nullptr);
+    EXPECT_EQ(outlineOf(*shop.book()), "Ff1111111000000bB");
+    for (const BookPagePtr& page : innerPagesOf(*shop.book())) {
+        HeldObjects texts;
+        EXPECT_EQ(page->QueryTxtObjs(texts), 1) << "also the first page, since there is no window before it";
+    }
+}
+
 TEST(CreatedBook, KeepsNothingOfTheOneBefore) {
     BookShop shop;
     std::map<BookKind, std::string> outlines;

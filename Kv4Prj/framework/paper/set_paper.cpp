@@ -139,16 +139,18 @@ bool CKvBookDoSetPaperImp::replaceCover(IKv4BookPrj& book, IOrderProduct& produc
 void CKvBookDoSetPaperImp::_InitNotPrintedHardCoverObjs() {
     const BookPtr book = currentBook(m_module);
     const ProductPtr product = book ? productOf(m_module, book->GetProductID()) : ProductPtr();
-    const int32_t type = product ? product->GetBookType() : 0;
+    if (!product) return;
+    BKT tools(m_module);
+    // Also a calendar or a card gets this cover. With its window left in, their first page would lose its design.
+    tools.InitHardNotPrinteFrontOutCoverObjs(book, product);
+    const int32_t type = product->GetBookType();
     if (type != BOOK_CLASSIC_HARD && type != BOOK_CLASSIC_WINDOW && type != BOOK_THUMB_COPIES) return;
     uint32_t colour = 0;
     product->GetInnerCoverColor(colour);
 
-    BKT tools(m_module);
     tools.SetHardNotPrintedCoverOutTexture(book, BKT::GetDefaultTexture(false));
     tools.SetHardNotPrintedCoverInnerColor(book, colour);
     tools.InitHardNotPrinteFrontInnerCoverObjs(book, product);
-    tools.InitHardNotPrinteFrontOutCoverObjs(book, product);
     tools.PrepareOutCoverHolePicData(book, product);
 }
 
