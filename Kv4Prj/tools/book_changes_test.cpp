@@ -23,10 +23,11 @@ std::multiset<std::string> sorted(const std::vector<CQuvStringW>& photos) {
     return names;
 }
 
-bool changeTemplate(BookShop& shop, const std::string& file) {
+bool changeTemplate(BookShop& shop, const std::string& file, bool onSelectedProduct = false) {
     TTplNodeInfo node;
     node.templateFile = wide(file);
-    return shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)->Do(0, reinterpret_cast<intptr_t>(&node), nullptr);
+    return shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)
+        ->Do(onSelectedProduct, reinterpret_cast<intptr_t>(&node), nullptr);
 }
 
 TEST(TemplateChange, RebuildsTheBookFromTheNewPages) {
@@ -41,6 +42,15 @@ TEST(TemplateChange, RebuildsTheBookFromTheNewPages) {
     EXPECT_EQ(outlineOf(book), "Sf" + std::string(30, '1') + "b");
     EXPECT_EQ(templateIndexOf(*adopt(book.QueryInnerPage(29))), 3);
     EXPECT_EQ(sorted(photosOf(book)), sorted(shop.photos));
+}
+
+TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {
+    BookShop shop;
+    ASSERT_TRUE(shop.create());
+    shop.framework->SetSelProduct(uint32_t(BookKind::Hard));
+    ASSERT_TRUE(changeTemplate(shop, shop.templateFile(BookKind::Hard), true));
+    EXPECT_EQ(outlineOf(*shop.book()), "Ff11111110bB");
+    EXPECT_EQ(pageAt(*shop.book(), 0)->GetFullSize(), (__tag_size{2475, 2550}));
 }
 
 TEST(TemplateChange, LeavesTheBookWhenTheTemplateIsOfNoUse) {

@@ -84,7 +84,16 @@ private:
         if ((printed && !node.coverGuid.IsEmpty()) || ownCover || oldFormat)
             adopt(createCoverChangeTool(m_module))->ChangeCustomCover(cover, false);
 
-        CKvBookDoSetPaperImp(m_module).DoSetInnerPagePaperInfo(fresh, paper);
+        CKvBookDoSetPaperImp papers(m_module);
+        const ProductPtr product = productOf(m_module, fresh->GetProductID());
+        if (product && !product->IsPrintedCover()) {
+            // Such a cover belongs to the product, not to the template.
+            KV4_PAPER wanted = paper;
+            papers.Do(reinterpret_cast<uintptr_t>(&wanted), reinterpret_cast<intptr_t>(static_cast<IKv4Prj*>(fresh)),
+                      nullptr);
+        } else {
+            papers.DoSetInnerPagePaperInfo(fresh, paper);
+        }
         adopt(createAutoFillTool(m_module))
             ->Do(reinterpret_cast<uintptr_t>(static_cast<IKv4Prj*>(fresh)), reinterpret_cast<intptr_t>(&fill), nullptr);
         keepCurrentPageInside(*old);
