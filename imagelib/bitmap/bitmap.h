@@ -106,7 +106,8 @@ ZEL_EXPORT Result MdBitmapLoadWithTransColor(ZMCMHandle manager, MStreamHandle s
 ZEL_EXPORT Result MdBitmapLoadWithTransColor2(ZMCMHandle manager, const char* path, uint32_t fileFormat,
                                               MBITMAP* bitmap);
 
-// The thumbnail in the EXIF data when it is at least as large as the bitmap, else the picture itself.
+// The thumbnail in the EXIF data when it is at least as large as the bitmap and has the picture's shape, else the
+// picture itself.
 ZEL_EXPORT Result MdBitmapLoadFast(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap);
 ZEL_EXPORT Result MdBitmapLoadFast2(ZMCMHandle manager, const char* path, uint32_t fileFormat, MBITMAP* bitmap);
 ZEL_EXPORT Result MdBitmapLoadFastEx(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,

@@ -107,7 +107,7 @@ Result loadJpeg(ZMCMHandle manager, MStreamHandle stream, const MBITMAP& bitmap,
         Result result = kUnsupported;
         if (thumbnailMode == kThumbnailPreview)
             result = loadPreview(manager, stream, thumbnail, bitmap, fitMode);
-        else if (thumbnail.covers(manager, bitmap, &format))
+        else if (thumbnail.covers(manager, stream, bitmap, &format))
             result = MdImgGetJPGBitmapWithFitMode(manager, thumbnail.stream, bitmap, fitMode);
         if (result == kOk) return kOk;
     }

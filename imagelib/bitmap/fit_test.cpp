@@ -1,5 +1,6 @@
 #include "imagelib/bitmap/fit_size.h"
 #include "imagelib/bitmap/test_bitmap.h"
+#include "imagelib/exif/exif.h"
 
 namespace {
 
@@ -125,6 +126,22 @@ TEST_F(BitmapTest, UsesTheThumbnailWhereItIsEnough) {
     EXPECT_EQ(MdBitmapLoadJPEGThumb(manager, bare.handle, &none), kUnsupported);
     EXPECT_EQ(MdBitmapLoadJPEGThumb(manager, photo.handle, &none), kOk);
     EXPECT_TRUE(areEqual(thumbnail, none));
+}
+
+// Its thumbnail still shows what was there before it was cropped.
+TEST_F(BitmapTest, TakesNoThumbnailOfAnotherShape) {
+    const TestStream source(fixture("exif_big_endian.jpg")), cropped(fixture("420_100x100.jpg"));
+    uint8_t* exif = nullptr;
+    int32_t bytes = 0;
+    ASSERT_EQ(MeGetExifData(source.handle, &exif, &bytes), kOk);
+    ASSERT_EQ(MeAddExifToJpegFile(cropped.handle, exif, bytes), kOk);
+    MeFreeExifData(exif);
+    TestBitmap whole(kColorRgb24, 40, 40), fast(kColorRgb24, 40, 40), fitted(kColorRgb24, 40, 40);
+    ASSERT_EQ(MdBitmapLoad(manager, cropped.handle, 0, &whole), kOk);
+    EXPECT_EQ(MdBitmapLoadFast(manager, cropped.handle, 0, &fast), kOk);
+    EXPECT_TRUE(areEqual(whole, fast));
+    EXPECT_EQ(MdBitmapLoadWithFitMode(manager, cropped.handle, 0, &fitted, kFitFill, kThumbnailIfLargeEnough), kOk);
+    EXPECT_TRUE(areEqual(whole, fitted));
 }
 
 TEST_F(BitmapTest, PreviewsShowTheThumbnail) {

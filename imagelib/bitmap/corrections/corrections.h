@@ -37,7 +37,7 @@ ZEL_EXPORT Result MdUtilsAdjustContrastSharpness2(ZMCMHandle manager, const MBIT
 ZEL_EXPORT Result MdUtilsAdjustContrastSharpness3(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination,
                                                   uint32_t word, uint32_t sharpness);
 
-// Loads and sharpens. The fast ones take the thumbnail in the EXIF data when it is at least as large as the bitmap.
+// Loads and sharpens. The fast ones take the thumbnail where MdBitmapLoadFast does.
 ZEL_EXPORT Result MdBitmapLoadSharpen(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap,
                                       uint32_t amount);
 ZEL_EXPORT Result MdBitmapLoadFastSharpen(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat,
