@@ -1,4 +1,7 @@
+#include <sys/mman.h>
+
 #include <algorithm>
+#include <cstring>
 
 #include "imagelib/bitmap/bitmap.h"
 #include "imagelib/pixels/color_id.h"
@@ -85,6 +88,27 @@ Result planPlanes(const MBITMAP& bitmap, Shape shape, const PlaneLayout& layout,
     return kOk;
 }
 
+constexpr size_t kLargePage = 2 << 20;
+
+// Only a hint, for the whole large pages within the block. It has to come before anything is written there.
+void askForLargePages(void* block, size_t bytes) {
+    const uintptr_t start = reinterpret_cast<uintptr_t>(block), end = start + bytes;
+    const uintptr_t first = (start + kLargePage - 1) & ~(kLargePage - 1), last = end & ~(kLargePage - 1);
+    madvise(reinterpret_cast<void*>(first), last - first, MADV_HUGEPAGE);
+}
+
+// Allocators give large blocks back to the system each time. To fetch them again in pages of 4 KB can take as long as
+// to draw on them.
+uint8_t* allocateCleared(size_t bytes) {
+    // A damaged photo may ask for more than it ever fills, and larger blocks come cleared from the system.
+    constexpr size_t kMostWritten = 32 << 20;
+    const bool isWritten = bytes >= 2 * kLargePage && bytes <= kMostWritten;
+    void* const memory = isWritten ? MMemAlloc(nullptr, bytes) : MMemAllocZero(nullptr, bytes);
+    if (memory && bytes >= 2 * kLargePage) askForLargePages(memory, bytes);
+    if (memory && isWritten) std::memset(memory, 0, bytes);
+    return static_cast<uint8_t*>(memory);
+}
+
 }  // namespace
 
 Result MdBitmapAlloc(MBITMAP* bitmap) {
@@ -95,7 +119,7 @@ Result MdBitmapAlloc(MBITMAP* bitmap) {
     ZEL_TRY(PlaneLayout::of(bitmap->colorId, &layout));
     Plan plan;
     ZEL_TRY(planPlanes(*bitmap, shape, layout, plan));
-    auto* const memory = static_cast<uint8_t*>(MMemAllocZero(nullptr, size_t(plan.bytes)));
+    uint8_t* const memory = allocateCleared(size_t(plan.bytes));
     if (!memory) return kNoMemory;
 
     MMemFree(nullptr, bitmap->plane[0]);

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <cstring>
+#include <span>
 #include <vector>
 
 #include "imagelib/bitmap/results.h"
@@ -46,6 +48,19 @@ TEST(Bitmap, LaysOutEveryColourId) {
         EXPECT_EQ(bitmap.plane[2] ? bitmap.plane[2] - bitmap.plane[0] : 0, c.plane2) << c.why;
         EXPECT_EQ(MdBitmapFree(&bitmap), kOk);
         EXPECT_TRUE(bitmap.isEmpty()) << c.why;
+    }
+}
+
+TEST(Bitmap, ComesClearedWhateverItsMemoryHeldBefore) {
+    for (const int32_t side : {100, 1500, 2500, 4000}) {
+        const auto bytesOf = [](const MBITMAP& bitmap) { return size_t(bitmap.pitch[0]) * bitmap.height; };
+        {
+            TestBitmap used(kColorBgr24, side, side);
+            std::memset(used.plane[0], 255, bytesOf(used));
+        }
+        const TestBitmap bitmap(kColorBgr24, side, side);
+        const std::span bytes(bitmap.plane[0], bytesOf(bitmap));
+        EXPECT_TRUE(std::ranges::all_of(bytes, [](uint8_t byte) { return byte == 0; })) << side;
     }
 }
 
