@@ -4,6 +4,7 @@
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/tools/undo_pages.h"
 #include "jni/project_lock.h"
 #include "jni/provider/rooms.h"
 
@@ -19,7 +20,7 @@ public:
         m_book->BeginReSortPagePaper();
     }
     ~PageList() {
-        if (m_book) m_book->ReSortPagePaper(0, -1, nullptr);
+        if (m_book) settlePages(*m_book, -1);
     }
     PageList(const PageList&) = delete;
     PageList& operator=(const PageList&) = delete;

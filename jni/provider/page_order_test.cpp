@@ -162,6 +162,20 @@ TEST(PageOrder, KeepsThePageBehindTheCoversWindow) {
     EXPECT_TRUE(book.provider->RemovePage(3));
 }
 
+TEST(PageOrder, KeepsTheSpineAsThickAsTheBook) {
+    ProvidedBook book({.photos = 7});
+    const auto coverWidth = [&] {
+        const ProjectGuard guard;
+        return adopt(book.book()->QueryBookPage(0))->GetFullSize().cx;
+    };
+    const int32_t before = coverWidth();
+    for (int page = 0; page < 4; ++page) EXPECT_TRUE(book.provider->InsertBlankPage(4));
+    const int32_t thicker = coverWidth();
+    EXPECT_GT(thicker, before);
+    for (int page = 0; page < 4; ++page) EXPECT_TRUE(book.provider->RemovePage(5));
+    EXPECT_EQ(coverWidth(), before);
+}
+
 TEST(PageOrder, EndsAtTheProductsLastPage) {
     for (const BookKind kind : {BookKind::Printed, BookKind::Hard, BookKind::LayFlat}) {
         SCOPED_TRACE(static_cast<int>(kind));
