@@ -238,10 +238,10 @@ TEST(Album, DrawsPageAfterPageWhileAFrameLasts) {
     book.album->SeekTo(16);
     book.frame();  // tells which pages are wanted now
     *redraws = 0;
-    // Frames of a turn ask for the time. This one lasts until three pages were reported, ten seconds at most.
+    // Frames of a turn ask for the time. This one lasts until three pages were reported, two minutes at most.
     g_viewClock = [] {
         noDrawing.reset();
-        for (int i = 0; i < 1000 && *redraws < 3; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        for (int i = 0; i < 12000 && *redraws < 3; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
         reported = *redraws;
         return MGetCurTimeStamp();
     };

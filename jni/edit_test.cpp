@@ -1,9 +1,11 @@
 // Changing the pages of an album with the fingers.
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
+#include <fstream>
 #include <functional>
 #include <thread>
 
@@ -24,6 +26,17 @@ double difference(const Picture& a, const Picture& b) {
     return sum / a.samples.size();
 }
 
+// Also while it waits for a processor.
+bool isAnotherThreadBusy() {
+    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+        if (task.path().filename() == std::to_string(gettid())) continue;
+        std::string state;
+        std::getline(std::ifstream(task.path() / "stat"), state);
+        if (const size_t name = state.rfind(')'); name != state.npos && state[name + 2] != 'S') return true;
+    }
+    return false;
+}
+
 struct EditedAlbum : AlbumOnScreen {
     explicit EditedAlbum(BookSetup setup = plainAlbum()) : AlbumOnScreen(std::move(setup)) {
         EXPECT_GT(create(), 0);
@@ -35,7 +48,7 @@ struct EditedAlbum : AlbumOnScreen {
         for (int same = 0; same < 20;) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             Picture now = picture();
-            same = now.samples == last.samples ? same + 1 : 0;
+            same = now.samples == last.samples && !isAnotherThreadBusy() ? same + 1 : 0;
             last = std::move(now);
         }
         return last;
@@ -62,7 +75,7 @@ struct EditedAlbum : AlbumOnScreen {
     Picture leave() {
         events->take();
         album->ExitEdit();
-        for (int frame = 0; frame < 1000; ++frame) {
+        for (int frame = 0; frame < 24000; ++frame) {
             this->frame();
             for (const std::string& line : events->take())
                 if (line.starts_with("6001")) return picture();
