@@ -31,10 +31,16 @@ private:
 
 enum class Removable { AnyPage, EmptyPages, EmptyAssistPages };
 
-// From the end; logo pages stay. Answers how many went.
+// The page behind a cover's window, or the inside of a lay-flat book's cover.
+bool startsWithFixedPage(IKv4BookPrj& book) {
+    return book.IsFirstInnerPageFixed() || (book.IsButterflyBinding() && book.IsSupportCover(kPageTypeInnerFrontCover));
+}
+
+// From the end; fixed and logo pages stay. Answers how many went.
 int32_t RemoveInnerPages(IKv4BookPrj& book, int32_t count, Removable which) {
     int32_t removed = 0;
-    for (int32_t index = book.GetInnerPagesCount() - 1 - endsWithFixedPage(book); index >= 0 && removed < count;
+    const int32_t first = startsWithFixedPage(book);
+    for (int32_t index = book.GetInnerPagesCount() - 1 - endsWithFixedPage(book); index >= first && removed < count;
          --index) {
         const BookPagePtr page = adopt(book.QueryInnerPage(index));
         if (!page || page->IsLogoPage(1)) continue;
@@ -50,11 +56,6 @@ bool layFlatAllows(IKv4BookPrj& book, const tagPagesChangeParam& change, bool te
     int32_t first = 0, last = 0;
     book.GetInnerPagesIndex(first, last);
     return !book.IsSupportCover(kPageTypeInnerFrontCover) || (change.index != first && change.index != last);
-}
-
-// The page behind a cover's window, or the inside of a lay-flat book's cover.
-bool startsWithFixedPage(IKv4BookPrj& book) {
-    return book.IsFirstInnerPageFixed() || (book.IsButterflyBinding() && book.IsSupportCover(kPageTypeInnerFrontCover));
 }
 
 // Where the pages are, ascending. Empty when one is not in the project, or is listed twice.

@@ -105,6 +105,15 @@ TEST(PageCommands, KeepABookThatCanBeBound) {
     }
 }
 
+TEST(PageCommands, KeepAnEmptyPageBehindTheWindow) {
+    Book book(BookKind::Window);
+    for (const auto& cell : cellsOf(*book.page('a'))) cell->SetLayerFileName(CKvPath::GetDemoPicFile());
+    ASSERT_TRUE(book.page('a')->IsPageEmpty());
+    UndoPtr undo;
+    EXPECT_TRUE(book.run(Command::kRemove, "c", 0, undo));
+    EXPECT_EQ(book.pages(), "abdef+");
+}
+
 // 0.02 inches for every sheet.
 TEST(PageCommands, KeepTheSpineAsThickAsTheBook) {
     Book book(BookKind::Printed);
