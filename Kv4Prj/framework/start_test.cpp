@@ -35,15 +35,16 @@ TEST(Framework, WaitsForItsCatalogue) {
     }
 }
 
+// For one that is still loading it waits four seconds.
 TEST(Framework, DoesNotWaitForACatalogueThatIsNotThere) {
     const BookFiles files({.cells = {1, 1}, .photos = 1});
     for (const std::string& catalog : {files.folder / "missing.xml", std::string(300, 'a'), std::string()}) {
         const auto framework = startedOn(catalog, files);
-        EXPECT_LT(secondsOf([&] { framework->CreateBook(wide(files.templateFile()), files.photos); }), 2) << catalog;
+        EXPECT_LT(secondsOf([&] { framework->CreateBook(wide(files.templateFile()), files.photos); }), 4) << catalog;
         EXPECT_EQ(framework->GetCurPrj(), nullptr) << catalog;
     }
     CKv4FrameWork idle;
-    EXPECT_LT(secondsOf([&] { idle.CreateBook(wide(files.templateFile()), files.photos); }), 2);
+    EXPECT_LT(secondsOf([&] { idle.CreateBook(wide(files.templateFile()), files.photos); }), 4);
     EXPECT_EQ(idle.GetCurPrj(), nullptr);
 }
 

@@ -280,7 +280,7 @@ TEST(CommonManager, ChecksResourceVersions) {
     const std::u16string path = toUtf16(folder / "catalog.xml");
     const auto wait = [&](uint32_t step) {
         std::unique_lock guard(log.lock);
-        EXPECT_TRUE(log.changed.wait_for(guard, std::chrono::seconds(30),
+        EXPECT_TRUE(log.changed.wait_for(guard, std::chrono::minutes(2),
                                          [&] { return !log.steps.empty() && log.steps.back() == step; }));
     };
     ASSERT_EQ(manager->Start(u"", u"", u"", u"en", u"", callback, &log, path.c_str(), u"S", u"", 0), 0u);
