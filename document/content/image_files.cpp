@@ -34,16 +34,20 @@ std::optional<CImageFileManage::Stamp> CImageFileManage::stampOf(const CQuvStrin
     return Stamp{status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
 }
 
+void CImageFileManage::IFIItem::follow(const CQuvStringW& path) {
+    const std::optional<Stamp> now = stampOf(path);
+    if (!now || now == read) return;
+    if (read) ++edition;
+    read = now;
+    facts.reset();
+}
+
 uint32_t CImageFileManage::edition(const CQuvStringW& path) {
     const std::lock_guard guard(m_lock);
-    const auto found = m_files.find(path);
-    if (found == m_files.end()) return 0;
-    IFIItem& file = found->second;
-    if (const auto now = file.facts ? stampOf(path) : std::nullopt; now && now != file.read) {
-        file.facts.reset();
-        ++file.edition;
-    }
-    return file.edition;
+    const auto file = m_files.find(path);
+    if (file == m_files.end()) return 0;
+    if (file->second.read) file->second.follow(path);
+    return file->second.edition;
 }
 
 std::optional<ImageFacts> CImageFileManage::facts(const CQuvStringW& path) {
@@ -52,7 +56,7 @@ std::optional<ImageFacts> CImageFileManage::facts(const CQuvStringW& path) {
     if (found == m_files.end()) return std::nullopt;
     IFIItem& file = found->second;
     if (file.facts) return file.facts;
-    file.read = stampOf(path);
+    file.follow(path);
     // Also "this is no picture" is worth keeping.
     if (ImageFacts read; readImageFacts(path, read) != kOpenFailed) file.facts = read;
     return file.facts;

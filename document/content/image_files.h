@@ -26,8 +26,8 @@ public:
     void RemoveFile(const CQuvStringW& path);
     // The file may be another one by now.
     void forget(const CQuvStringW& path);
-    // Goes up when the file turns out to be another one than the known facts tell of, which are then forgotten. One
-    // that is gone for now keeps its number.
+    // Goes up when the file turns out to be another one than facts were read from. One that is gone for now keeps its
+    // number.
     uint32_t edition(const CQuvStringW& path);
 
     // Nothing for a path without users, and while the file cannot be opened.
@@ -46,13 +46,16 @@ private:
         int64_t nanoseconds = 0;
         friend bool operator==(const Stamp&, const Stamp&) = default;
     };
+    static std::optional<Stamp> stampOf(const CQuvStringW& path);
     struct IFIItem {
+        // Looks whether the file is still the same, before its facts are read or used.
+        void follow(const CQuvStringW& path);
+
         uint32_t users = 0;
         std::optional<ImageFacts> facts;
-        std::optional<Stamp> read;  // before the facts were
+        std::optional<Stamp> read;  // the file of the last facts, also when these are forgotten
         uint32_t edition = 0;
     };
-    static std::optional<Stamp> stampOf(const CQuvStringW& path);
 
     std::mutex m_lock;
     std::map<CQuvStringW, IFIItem> m_files;

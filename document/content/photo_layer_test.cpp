@@ -122,6 +122,15 @@ TEST_F(Photo, FollowsItsFileWhileTheBookIsOpen) {
         writePhoto(m_folder / "a.jpg", quartersPicture(80, 160, {kRed, kGreen, kBlue, kYellow}));
         expectUpright(9, 19);
     }
+    {
+        SCOPED_TRACE("turned back there, and put into another cell before this one is drawn");
+        writePhoto(m_folder / "a.jpg", quartersPicture(160, 120, {kRed, kGreen, kBlue, kYellow}));
+        const auto copy = adopt(m_page->Copy());
+        const auto other = adopt(objectAt(copy, {0})->RetainLayer());
+        __tag_size size{};
+        EXPECT_TRUE(other->SetFSRef(u"") && other->SetFSRef(path("a.jpg").c_str()) && other->GetOriginSize(&size));
+        expectUpright(25, 19);
+    }
     const std::string photo = readFile(m_folder / "a.jpg");
     std::filesystem::remove(m_folder / "a.jpg");
     saveAndReopen();
@@ -129,7 +138,7 @@ TEST_F(Photo, FollowsItsFileWhileTheBookIsOpen) {
     writeFile(m_folder / "a.jpg", photo);
     {
         SCOPED_TRACE("back again");
-        expectUpright(9, 19);
+        expectUpright(25, 19);
     }
 }
 
