@@ -518,10 +518,12 @@ TEST(EditedPages, KeepTheirObjectsInSize) {
 TEST(EditedPages, BearPhotosThatCannotBeRead) {
     EditedAlbum book;
     const std::string gone = toUtf8(book.photos[2]), broken = toUtf8(book.photos[3]);
+    const std::string saved = book.folder / "saved.qrv";
+    book.album->SaveAs(wide(saved));
     std::filesystem::remove(gone);
     std::filesystem::resize_file(broken, 100);
     // The pictures that were drawn before must not serve.
-    EXPECT_EQ(book.create(), 24);
+    EXPECT_EQ(book.reload(saved), 24);
     book.openAt(4);
     book.album->EntryEdit();
     for (const float x : {320.f, 960.f}) book.drag(x, 400, 30, 0);
@@ -529,7 +531,6 @@ TEST(EditedPages, BearPhotosThatCannotBeRead) {
     book.album->OnDragDrop(book.photos[4], 960, 400);
     book.picture();
     book.leave();
-    const std::string saved = book.folder / "saved.qrv";
     book.album->SaveAs(wide(saved));
     EXPECT_EQ(book.reload(saved), 24);
 }

@@ -277,6 +277,15 @@ TEST(CreatedBook, ShowsPhotosUprightOnItsCover) {
     EXPECT_TRUE(hasColor(picture, 190, 110, kRed, 12));
 }
 
+TEST(CreatedBook, LooksAtItsPhotosAnew) {
+    BookShop shop({.photos = 5});
+    ASSERT_NE(shop.create(), nullptr);
+    std::filesystem::remove(toUtf8(shop.photos[2]));
+    ASSERT_NE(shop.create(), nullptr);
+    shop.photos.erase(shop.photos.begin() + 2);
+    EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+}
+
 TEST(CreatedBook, PutsNoUnreadablePhotoOnItsCover) {
     for (const BookKind kind : {BookKind::Printed, BookKind::LayFlat}) {
         SCOPED_TRACE(nameOf(kind));

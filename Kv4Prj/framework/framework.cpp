@@ -136,6 +136,8 @@ void CKv4FrameWork::CreateBook(const char16_t* templateName, std::vector<CQuvStr
     const CQuvStringW name = templateName;
     closeBook();
     SetCurCoverFiles(photos, false);
+    // Some may have been turned or deleted since the last book.
+    for (const CQuvStringW& photo : photos) GetKvFileInfoCache()->RemoveFile(photo);
     logPath("CreatePeProject: lpszTemplate=", name);
     m_book.Attach(libraryWithFiles()->CreatePeProjectForPreview(name, 0, photos, 0));
     m_current = m_book;
