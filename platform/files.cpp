@@ -44,6 +44,7 @@ bool moveFile(const char* from, const char* to) {
     const timespec times[] = {source.st_atim, source.st_mtim};
     if (!copyFile(To(to), From(from), Existing::Replace)) return false;
     utimensat(AT_FDCWD, to, times, 0);
+    syncFolderOf(to);
     return unlink(from) == 0;
 }
 
@@ -63,6 +64,14 @@ bool copyFile(const To& to, const From& from, Existing existing) {
     const bool copied = MStreamCopy(input, target.stream(), size) == size;
     MStreamClose(input);
     return copied && target.commit();
+}
+
+void syncFolderOf(const std::string& file) {
+    const std::string folder = file.substr(0, file.rfind('/') + 1) + ".";
+    const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0) return;
+    fsync(descriptor);
+    close(descriptor);
 }
 
 int32_t MStreamFileExistsS(const char* path) {

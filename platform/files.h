@@ -24,6 +24,10 @@ enum class Existing { Replace, Keep };
 // the answer is false.
 ZEL_EXPORT bool copyFile(const To& to, const From& from, Existing existing);
 
+// Brings the names in the file's folder to the disk. Until then a phone that loses its power may forget a new or
+// renamed file, whose own bytes were there. Folders that cannot be waited for are left to the system.
+ZEL_EXPORT void syncFolderOf(const std::string& file);
+
 enum class EntryKind : uint32_t { File, Folder };
 
 // The full paths of all files or folders that match, in byte order of their names; nothing when the folder cannot be

@@ -6,6 +6,7 @@
 #include "document/file/limits.h"
 #include "imagelib/bitmap/streams.h"
 #include "platform/bytes.h"
+#include "platform/files.h"
 #include "platform/new_file.h"
 #include "platform/platform.h"
 #include "platform/text.h"
@@ -182,9 +183,12 @@ void appendWords(std::vector<uint8_t>& bytes, std::initializer_list<uint64_t> wo
 
 bool replaceFile(const char16_t* path, Bytes content) {
     if (!path) return false;
-    NewFile file(toUtf8(path));
+    const std::string target = toUtf8(path);
+    NewFile file(target);
     const auto size = static_cast<uint32_t>(content.size());
-    return file.stream() && MStreamWrite(file.stream(), content.data(), size) == size && file.commit();
+    if (!file.stream() || MStreamWrite(file.stream(), content.data(), size) != size || !file.commit()) return false;
+    syncFolderOf(target);
+    return true;
 }
 
 }  // namespace ProjectEngine
