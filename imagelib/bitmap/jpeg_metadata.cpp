@@ -98,7 +98,9 @@ Result makeTurnedMetadata(ZMCMHandle manager, MStreamHandle source, const PhotoT
 
     uint8_t* found = nullptr;
     MStreamSeek(source, kFromStart, 0);
-    if (MeGetExifData(source, &found, &otherBytes) != kOk) otherBytes = 0;
+    const uint32_t read = MeGetExifData(source, &found, &otherBytes);
+    if (read == kNoMemory) return read;
+    if (read != kOk) otherBytes = 0;
     const OwnedBlock others(found);
     if (!segments.reserve(size_t(exifBytes) + size_t(otherBytes) + 1)) return kNoMemory;
     const auto append = [&](const void* data, size_t count) {
