@@ -45,6 +45,11 @@ bool ProjectLock::isMine() const {
     return m_depth > 0 && m_holder == std::this_thread::get_id();
 }
 
+bool ProjectLock::isWanted() const {
+    const std::lock_guard held(m_mutex);
+    return m_waiting > 0;
+}
+
 void ProjectLock::later(Reference reference) {
     const std::lock_guard held(m_mutex);
     m_references.push_back(reference);

@@ -26,6 +26,8 @@ public:
     void lockLast();
     void unlock();
     bool isMine() const;
+    // Whether somebody waits who goes before the provider's threads.
+    bool isWanted() const;
 
     // Drops a reference to something of the document under this lock, without waiting for it: whoever holds the lock
     // next does it. For frames, which may neither wait nor release.

@@ -105,6 +105,12 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
         if (book) keepPixels(openPage(*book, PageMap::of(*book), page, size));
         return false;
     });
+    // Whoever waits for the book goes first, since he may be the thread that fingers are on.
+    const bool goesOn = std::exchange(interrupted, std::nullopt) == task;
+    const auto stops = [&] {
+        if (projectLock().isWanted()) interrupted = task;
+        return interrupted || isDrawnInVain;
+    };
     PageMap::ViewPages views = {kNoPage, task.page};
     DrawnPages drawn;
     if (const OpenPage open = book ? openPage(*book, PageMap::of(*book), task.page, size) : OpenPage()) {
@@ -113,10 +119,13 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
             const CSimpleLock held(&lock);
             store.begin(views.left == task.page ? views.right : views.left);
         }
-        drawn = drawPage(open, withFaces, isDrawnInVain);
+        drawn = drawPage(open, withFaces, goesOn, stops);
+        if (isDrawnInVain) open.document()->CancelRequest();
         if (withFaces && task.kind == PageTask::Page) refreshMoved(views);
     }
     const CSimpleLock held(&lock);
+    if (interrupted)
+        for (const int32_t page : {views.left, views.right}) store.invalidate(page);
     if (!store.put(views.left, std::move(drawn.left))) views.left = kNoPage;
     if (!store.put(views.right, std::move(drawn.right))) views.right = kNoPage;
     return views;

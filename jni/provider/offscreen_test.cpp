@@ -67,12 +67,11 @@ TEST(PageMap, FindsThePagesOfEachKindOfBook) {
 TEST(PageRenderer, RepeatsTheLastLineBelowTheSheet) {
     BookShop shop({.photos = 7, .cellsFillPage = true});
     ASSERT_NE(shop.create(), nullptr);
-    const std::atomic<bool> ended = false;
     const OpenPage cover = openPage(*shop.book(), PageMap::of(*shop.book()), 0, {300, 360});
     ASSERT_TRUE(cover);
     const int last = cover.geometry.display.cy - cover.geometry.shown.top - 1;
     ASSERT_LT(last, 320);
-    const DrawnPages drawn = drawPage(cover, false, ended);
+    const DrawnPages drawn = drawPage(cover, false, false, [] { return false; });
     for (const PagePixels* side : {&drawn.left, &drawn.right}) {
         ASSERT_EQ(side->width(), 300);
         ASSERT_EQ(side->height(), 360);

@@ -39,26 +39,42 @@ PagePixels get(IPage& page, const PageGeometry& geometry, const __tag_rect& show
     return pixels;
 }
 
-}  // namespace
+enum class Pixels { Ready, HalfDone, Failed };
 
-// Steps the source itself, since the project never says that it has finished.
-bool preparePixels(IDataProvider& source, const __tag_rect& region, uint32_t colorId, const std::atomic<bool>* ended) {
-    if (!source.Request(&region, kRequestHigh, colorId)) return false;
-    for (Result step = kOk; !source.IsReady(&region, kQualityHigh, colorId); step = source.PrepareDoStep()) {
-        if (step == kOk && !(ended && *ended)) continue;
-        source.CancelRequest();
-        return false;
+// Steps the source itself, since the project never says that it has finished. At least once, however often it is
+// stopped.
+Pixels stepPixels(IDataProvider& source, const __tag_rect& region, uint32_t colorId,
+                  const std::function<bool()>& stops = nullptr) {
+    for (Result step = kOk; !source.IsReady(&region, kQualityHigh, colorId);) {
+        if (step != kOk) {
+            source.CancelRequest();
+            return Pixels::Failed;
+        }
+        step = source.PrepareDoStep();
+        if (stops && stops()) return Pixels::HalfDone;
     }
-    return true;
+    return Pixels::Ready;
 }
 
-DrawnPages drawPage(const OpenPage& open, bool placeFaces, const std::atomic<bool>& ended) {
+}  // namespace
+
+bool preparePixels(IDataProvider& source, const __tag_rect& region, uint32_t colorId) {
+    return source.Request(&region, kRequestHigh, colorId) && stepPixels(source, region, colorId) == Pixels::Ready;
+}
+
+DrawnPages drawPage(const OpenPage& open, bool placeFaces, bool goesOn, const std::function<bool()>& stops) {
     IPage& page = *open.document();
-    while (placeFaces && !ended && page.AdjustLayoutBasedonFacesDoStep() == kOk) continue;
+    while (placeFaces && page.AdjustLayoutBasedonFacesDoStep() == kOk)
+        if (stops()) return {};
 
     const uint32_t start = MGetCurTimeStamp();
     const __tag_rect region = onSheet(open.geometry, open.geometry.shown);
-    if (isEmpty(region) || !preparePixels(page, region, kColorRgb24, &ended)) return {};
+    if (isEmpty(region)) return {};
+    // The page may have been asked for something else since it stopped.
+    Pixels pixels = goesOn ? stepPixels(page, region, kColorRgb24, stops) : Pixels::Failed;
+    if (pixels == Pixels::Failed && page.Request(&region, kRequestHigh, kColorRgb24))
+        pixels = stepPixels(page, region, kColorRgb24, stops);
+    if (pixels != Pixels::Ready) return {};
     const uint32_t ready = MGetCurTimeStamp();
     ZEL_LOG(LogPriority::Information, kFrameworkTag, "getData");
     DrawnPages drawn;

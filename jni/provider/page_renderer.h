@@ -2,24 +2,24 @@
 
 // A page's pixels, and the cover file.
 
-#include <atomic>
+#include <functional>
 #include <string>
 
 #include "jni/provider/page_geometry.h"
 #include "jni/provider/texture_store.h"
 
-// Has a page, layer or mask make its pixels ready. The flag ends it early. False when they are not ready then.
-bool preparePixels(ProjectEngine::IDataProvider& source, const __tag_rect& region, uint32_t colorId,
-                   const std::atomic<bool>* ended = nullptr);
+// Has a page, layer or mask make its pixels ready. False when they are not ready then.
+bool preparePixels(ProjectEngine::IDataProvider& source, const __tag_rect& region, uint32_t colorId);
 
-// Of the view pages that an open page shows. Empty where drawing failed.
+// Of the view pages that an open page shows. Empty where drawing failed or was stopped.
 struct DrawnPages {
     PagePixels left, right;
 };
 
-// Under the project lock, for as long as the page takes. The flag ends it early, with empty pictures. With `placeFaces`
-// the photos are first placed around their faces, for which the document asks its detector.
-DrawnPages drawPage(const OpenPage& open, bool placeFaces, const std::atomic<bool>& ended);
+// Under the project lock, for as long as the page takes or until `stops` answers true, which is asked every few
+// milliseconds. With `goesOn` it begins where it stopped the last time. With `placeFaces` the photos are first placed
+// around their faces, for which the document asks its detector.
+DrawnPages drawPage(const OpenPage& open, bool placeFaces, bool goesOn, const std::function<bool()>& stops);
 
 // Only the pages that were asked for last keep their pixels, from which their objects are drawn too. Asks once more for
 // a page that has them. Under the project lock.

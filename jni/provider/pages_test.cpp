@@ -68,6 +68,36 @@ TEST(ProvidedPages, ArriveAlsoWithBadPhotos) {
     }
 }
 
+// The fingers' own thread may wait for the book.
+TEST(ProvidedPages, LetWhoeverWaitsGoBeforeTheirEnd) {
+    // Asked for the faces on a page of three photos, lets another thread wait for the book after the first of them.
+    struct Waiting : IFaceListener {
+        ~Waiting() {
+            if (waiter.joinable()) waiter.join();
+        }
+        bool DetectFaces(const char16_t* path, const __tag_rect**, int32_t*) override {
+            if (std::u16string_view(path).ends_with(u"/0.jpg")) return false;  // on the cover
+            if (++asked > 1) return false;
+            waiter = std::thread([this] {
+                const ProjectGuard guard;
+                askedBefore = asked.load();
+            });
+            while (!projectLock().isWanted()) std::this_thread::yield();
+            return false;
+        }
+        Result AddFaceInfo(const char16_t*, const __tag_rect*, int32_t) override { return kOk; }
+        bool IsFacesDetectDone(const char16_t*) override { return true; }
+        std::atomic<int> asked = 0, askedBefore = 0;
+        std::thread waiter;
+    };
+    const auto faces = std::make_shared<Waiting>();
+    ProvidedBook book({.cells = {3, 3, 3, 3}, .photos = 13}, nullptr, faces);
+    book.provider->SetVisiblePages(1, 3);
+    ASSERT_TRUE(book.arrives(2));
+    EXPECT_EQ(faces->askedBefore, 1);
+    EXPECT_GE(faces->asked, 3);
+}
+
 // A phone takes a second for that, and whoever begins to edit waits for it.
 TEST(ProvidedPages, AreEditedWithoutReadingTheirPhotosAgain) {
     ProvidedBook book({.photos = 20, .cellsFillPage = true});

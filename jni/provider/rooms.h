@@ -22,6 +22,7 @@ struct PageTask {
     enum Kind { Page, Thumbnail, CoverFile };
     Kind kind;
     int32_t page;
+    friend bool operator==(const PageTask&, const PageTask&) = default;
 };
 
 // Under the texture lock, unless a line says otherwise.
@@ -84,6 +85,7 @@ struct CDataProvider::Rooms {
     int32_t drawnPage = kNoPage;  // the last one that was begun, unless it was a thumbnail
     // At the end, and when the view has left the page that is being drawn. Also read without the lock.
     std::atomic<bool> isDrawnInVain{false};
+    std::optional<PageTask> interrupted;  // on that thread only
     // On that thread, without the lock.
     void drawAll();
     bool waitForTask();
