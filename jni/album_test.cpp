@@ -222,6 +222,14 @@ TEST(Album, ShowsTheSameInANewContext) {
         book.show();
         book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3), pause.why);
     }
+    // A phone that is turned gets another context while all pages have to be drawn at another size.
+    const ProjectGuard noDrawing;
+    book.album->setPreserveEGLContextOnPause(false);
+    book.album->SetDisplayArea(0, 0, 1000, 800);
+    book.surface.renewContext();
+    book.show();
+    const Picture now = book.picture();
+    EXPECT_TRUE(book.showsPage(now, 0, BookFiles::colorOf(2)) && book.showsPage(now, 640, BookFiles::colorOf(3)));
 }
 
 TEST(Album, DrawsPageAfterPageWhileAFrameLasts) {

@@ -49,7 +49,10 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
         // In this order, since the second forgets also what is discarded in between.
         s.provider.ResetEditTexture();
         s.provider.ResetTextures();
-        s.firstPageReady = false;
+        // What was in sight is back with the first frame, also in the middle of a turn.
+        s.provider.ProcessTextures(true);
+        const Spread spread = spreadAt(s.book, s.position);
+        s.firstPageReady = s.provider.GetTexture(spread.left.page, 0) || s.provider.GetTexture(spread.right.page, 0);
     }
     s.contextIsNew = false;
     s.showPagesAround();
