@@ -106,9 +106,12 @@ private:
         return decode();
     }
 
-    // The editor reads JPEG files alone; of all others it gets a small copy.
+    // The editor reads JPEG files alone, and not every sampling; of all others it gets a small copy.
     Result attach(uint32_t format) {
-        if (format == kFormatJpeg) return MIMG_Init(m_editor, kImageFile, format, m_path.c_str());
+        if (format == kFormatJpeg) {
+            const Result result = MIMG_Init(m_editor, kImageFile, format, m_path.c_str());
+            if (result != kUnsupported) return result;
+        }
         m_copy.colorId = kColorRgb24;
         m_copy.width = m_photo.width;
         m_copy.height = m_photo.height;

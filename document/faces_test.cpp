@@ -28,6 +28,7 @@ TEST(FaceDriver, FindsPortraitsInPhotoFiles) {
     } kCases[] = {
         {"portrait.jpg", 268, 235, 35, 150, 260},
         {"portrait_grey.jpg", 268, 235, 35, 150, 260},
+        {"portrait_411.jpg", 268, 235, 35, 150, 260},
         {"portrait_mirrored.jpg", 511 - 268, 235, 35, 150, 260},
         {"portrait_large.jpg", 6 * 268, 6 * 235, 6 * 35, 6 * 150, 6 * 260},
         {"astronaut.png", 226, 124, 15, 70, 120},
