@@ -28,6 +28,35 @@ TEST(SwitchTemplate, LosesNoPhoto) {
     }
 }
 
+TEST(SwitchTemplate, KeepsTheUsersWords) {
+    BookShop shop({.onEveryPage = R"(objt{ name{caption} otyp{#1} plch{#1} tran{@m(1/2400, 1/2400, 0, 0)}
+                                     subs{ txti{ text{@t("Your words")} font{@f("DejaVu Sans", 72)} } } })"});
+    ASSERT_NE(shop.create(), nullptr);
+    const auto write = [](IKv4BookPrj& book, int32_t page, const char16_t* words) {
+        HeldObjects texts;
+        pageAt(book, page)->QueryTxtObjs(texts);
+        if (texts.size() != 1 || !PH::GetText(texts[0]->GetPeObj())->SetText(words)) return false;
+        as<IKvPrjObjText>(texts[0])->SetTextEdited(1);
+        return true;
+    };
+    const auto read = [](IKv4Prj& book) {
+        std::string all;
+        for (const BookPagePtr& page : innerPagesOf(*asBook(&book))) {
+            HeldObjects texts;
+            page->QueryTxtObjs(texts);
+            CQuvStringW words;
+            for (const auto& text : texts) all += toUtf8(PH::GetPeTextStr(PH::GetText(text->GetPeObj()), words)) + "|";
+        }
+        return all;
+    };
+    ASSERT_TRUE(write(*shop.book(), 3, u"夏天"));
+    const auto old = share(static_cast<IKv4Prj*>(shop.book()));
+    EXPECT_EQ(read(*old), "|夏天|||||") << "samples are no words";
+    const auto switched = adopt(shop.framework->GetPrjLib()->SwitchTemplate(old, wide(shop.templateFile()), 0, 0));
+    ASSERT_TRUE(switched);
+    EXPECT_EQ(read(*switched), read(*old));
+}
+
 TEST(SwitchTemplate, LeavesTheBookWhenTheCoversDiffer) {
     BookShop shop;
     ASSERT_NE(shop.create(), nullptr);

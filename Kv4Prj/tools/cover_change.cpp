@@ -1,13 +1,13 @@
 // Another cover for the current book. What the user put on the old one goes along.
 
 #include <algorithm>
-#include <string>
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/fill/cover_fill.h"
 #include "foundation/paths.h"
 #include "foundation/string_tools.h"
@@ -17,8 +17,6 @@ using namespace ProjectEngine;
 namespace {
 
 using Photos = std::vector<CQuvStringW>;
-
-constexpr char16_t kEditedKey[] = u"Edited";
 
 // Of a printed cover the cells, then the frames that lie outside its holders; of a canvas book the cells in front and
 // on the back. No other cover shows photos that the user chose.
@@ -79,41 +77,6 @@ void carryPhotos(Photos photos, IKv4BookPrj& book) {
             showUserPhoto(*places[index], photos[index]);
         else if (photoIn(*places[index]).IsEmpty())
             places[index]->SetLayerFileName(CKvPath::GetDemoPicFile());
-    }
-}
-
-std::vector<IObject*> textsOn(IKv4BookPage& cover) {
-    std::vector<IObject*> objects;
-    PH::EnumPageObjsRecursive(cover.AutoGetFgPage(), objects);
-    std::erase_if(objects, [](IObject* object) { return !object->IsEnable() || !PH::IsPeObjText(object); });
-    return objects;
-}
-
-struct EditedText {
-    std::string name;
-    CQuvStringW words;
-};
-
-std::vector<EditedText> editedTextsOn(IKv4BookPage& cover) {
-    std::vector<EditedText> texts;
-    for (IObject* text : textsOn(cover)) {
-        CQuvStringW words;
-        PH::GetPeTextStr(PH::GetText(text), words);
-        if (!words.IsEmpty() && wrapOuter(text)->GetPropInt(kEditedKey, 0) != 0)
-            texts.push_back({text->GetIdentifier(), words});
-    }
-    return texts;
-}
-
-void carryTexts(const std::vector<EditedText>& edited, IKv4BookPage& cover) {
-    std::vector<IObject*> free = textsOn(cover);
-    for (const EditedText& old : edited) {
-        const auto text = std::ranges::find_if(
-            free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
-        if (text == free.end()) continue;
-        PH::GetText(*text)->SetText(old.words);
-        wrapOuter(*text)->SetPropInt(kEditedKey, 1);
-        free.erase(text);
     }
 }
 

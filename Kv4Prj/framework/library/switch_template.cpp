@@ -4,6 +4,7 @@
 #include <map>
 
 #include "Kv4Prj/framework/library/project_factory.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/inner_pages.h"
 
 namespace {
@@ -25,6 +26,7 @@ public:
         if (std::ranges::count(alike.indexes, index) == 0) return cloneOf(old);
         BookPagePtr page = cloneOf(*m_pages[index]);
         if (!page || !page->CopyImgAndText(&old)) return cloneOf(old);
+        carryTexts(editedTextsOn(old), *page);
         setTemplateIndex(*page, index);
         return page;
     }
@@ -55,6 +57,7 @@ bool CKvProjectFactory::SwitchTemplate(IKv4Prj* targetProject, IKv4Prj* oldProje
     if (!cover || !oldCover || !cover->CopyImgAndText(oldCover)) return false;
     // Else the old cover's photos would go with the inner page that has just taken them.
     if ((cover->GetPageType() == kPageTypeInner) != (oldCover->GetPageType() == kPageTypeInner)) return false;
+    carryTexts(editedTextsOn(*oldCover), *cover);
 
     PageChoice choice(*fresh, mode != 0);
     BookPages pages;

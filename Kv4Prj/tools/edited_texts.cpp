@@ -1,0 +1,45 @@
+#include "Kv4Prj/tools/edited_texts.h"
+
+#include <algorithm>
+
+#include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/objects/objects.h"
+#include "foundation/string_tools.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+constexpr char16_t kEditedKey[] = u"Edited";
+
+std::vector<IObject*> textsOn(IKv4PrjPage& page) {
+    std::vector<IObject*> objects;
+    PH::EnumPageObjsRecursive(page.AutoGetFgPage(), objects);
+    std::erase_if(objects, [](IObject* object) { return !object->IsEnable() || !PH::IsPeObjText(object); });
+    return objects;
+}
+
+}  // namespace
+
+std::vector<EditedText> editedTextsOn(IKv4PrjPage& page) {
+    std::vector<EditedText> texts;
+    for (IObject* text : textsOn(page)) {
+        CQuvStringW words;
+        PH::GetPeTextStr(PH::GetText(text), words);
+        if (!words.IsEmpty() && wrapOuter(text)->GetPropInt(kEditedKey, 0) != 0)
+            texts.push_back({text->GetIdentifier(), words});
+    }
+    return texts;
+}
+
+void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page) {
+    std::vector<IObject*> free = textsOn(page);
+    for (const EditedText& old : edited) {
+        const auto text = std::ranges::find_if(
+            free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
+        if (text == free.end()) continue;
+        PH::GetText(*text)->SetText(old.words);
+        wrapOuter(*text)->SetPropInt(kEditedKey, 1);
+        free.erase(text);
+    }
+}

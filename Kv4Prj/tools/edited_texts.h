@@ -1,0 +1,17 @@
+#pragma once
+
+// The words that the user wrote on a page, for the page that takes its place.
+
+#include <string>
+#include <vector>
+
+#include "Kv4Prj/framework/access.h"
+
+struct EditedText {
+    std::string name;
+    CQuvStringW words;
+};
+
+std::vector<EditedText> editedTextsOn(IKv4PrjPage& page);
+// Each goes into the first text of its name that is still free; without one it is left out.
+void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page);
