@@ -9,6 +9,7 @@
 #include <functional>
 #include <thread>
 
+#include "Kv4Prj/tools/edited_texts.h"
 #include "jni/project_lock.h"
 #include "jni/test_album.h"
 
@@ -154,6 +155,11 @@ TEST(EditedPages, ReportTheCoversTexts) {
     const Picture after = book.picture();
     EXPECT_GT(difference(after, before), 0);
     EXPECT_LE(difference(book.leave(), after), 0.5);
+
+    const ProjectGuard nobodyDraws;
+    const auto cover = adopt(GetAppFrameWork()->GetCurPrj()->QueryKvPage(0));
+    ASSERT_EQ(editedTextsOn(*cover).size(), 1) << "another cover takes it over";
+    EXPECT_EQ(editedTextsOn(*cover)[0].words, u"A summer");
 }
 
 // The application asks for them while the book may move on.

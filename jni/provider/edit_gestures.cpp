@@ -119,6 +119,9 @@ int32_t CDataProvider::SetText(const char16_t* content) {
         IText* const text = content ? PH::GetText(object) : nullptr;
         if (!text) return kNoPage;
         text->SetText(content);
+        // Else another cover or template would not take the words over.
+        if (const auto written = wrapOuter(object); auto* const words = as<IKvPrjObjText>(written))
+            words->SetTextEdited(!object->BePlaceholder());
         if (const int32_t page = m_rooms->editedPageOf(object); page != kNoPage) {
             m_rooms->refresh(*object);
             return page;
