@@ -85,6 +85,23 @@ bool writeSegment(MStreamHandle to, uint16_t marker, const void* bytes, uint32_t
            write(to, SEC_HEADER.data(), SEC_HEADER.size()) && write(to, bytes, size);
 }
 
+// What an earlier call inserted has no use any more: readers would run on into it, and a book's removed pages would
+// still be sent to friends.
+void skipInserted(Source& jpeg) {
+    for (;;) {
+        const uint32_t start = jpeg.position();
+        const uint16_t marker = jpeg.marker();
+        uint32_t bytes;
+        char signature[SEC_HEADER.size()];
+        if ((marker != APP14_Maker && marker != kApp15) || !jpeg.content(bytes) || bytes < sizeof signature ||
+            !jpeg.read(signature, sizeof signature) || std::string_view(signature, sizeof signature) != SEC_HEADER ||
+            !jpeg.seek(jpeg.position() - static_cast<uint32_t>(sizeof signature) + bytes)) {
+            jpeg.seek(start);
+            return;
+        }
+    }
+}
+
 bool writeJpeg(MStreamHandle to, Source& jpeg, Source& file, const _tagInsertHeader* record) {
     LOG_STEP("InsertFileOnJpg 3");
     const auto buffer = std::make_unique<uint8_t[]>(0x10000);
@@ -98,6 +115,7 @@ bool writeJpeg(MStreamHandle to, Source& jpeg, Source& file, const _tagInsertHea
     } else if (!jpeg.seek(2)) {
         return false;
     }
+    skipInserted(jpeg);
 
     LOG_STEP("InsertFileOnJpg 4");
     if (record && (record->size > BUF_SIZE || !writeSegment(to, APP14_Maker, record, record->size))) return false;

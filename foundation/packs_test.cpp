@@ -232,6 +232,20 @@ TEST(FileInJpeg, WithoutARecordItIsFoundOnlyRightBehindTheStart) {
     EXPECT_EQ(share.stored(), "123");
 }
 
+TEST(FileInJpeg, TakesThePlaceOfTheOneBefore) {
+    for (const bool withRecord : {true, false}) {
+        Share share;
+        writeFile(share.jpeg, withoutApp0(fixtureJpeg()));
+        ASSERT_TRUE(share.insert("new", withRecord));
+        const std::string once = readFile(share.jpeg);
+        writeFile(share.jpeg, withoutApp0(fixtureJpeg()));
+        ASSERT_TRUE(share.insert(counted(65527), withRecord));
+        ASSERT_TRUE(share.insert("new", withRecord));
+        EXPECT_TRUE(share.stored() == "new") << withRecord;
+        EXPECT_TRUE(readFile(share.jpeg) == once) << "pages that left a book are not sent";
+    }
+}
+
 TEST(FileInJpeg, IsFoundBehindFillBytes) {
     Share share;
     writeFile(share.jpeg, fixtureJpeg());
