@@ -7,6 +7,7 @@
 #include <chrono>
 #include <fstream>
 #include <functional>
+#include <future>
 #include <thread>
 
 #include "Kv4Prj/tools/edited_texts.h"
@@ -134,6 +135,29 @@ TEST(EditedPages, KeepShadowsFillsAndTurns) {
     }
     EXPECT_LE(far, 300) << "the farthest by " << farthest;
     book.leave();
+}
+
+TEST(EditedPages, ComeToTheScreenBeforeTheirObjectsAreMade) {
+    EditedAlbum book;
+    book.openAt(4);
+    book.album->EntryEdit();
+    std::promise<void> shown;
+    std::atomic<bool> busy = false, gaveUp = false;
+    std::thread holder([&] {
+        const ProjectGuard guard;
+        busy = true;
+        gaveUp = shown.get_future().wait_for(std::chrono::seconds(10)) != std::future_status::ready;
+    });
+    while (!busy) std::this_thread::yield();
+    book.album->SeekTo(6);
+    const Picture first = book.picture();
+    shown.set_value();
+    holder.join();
+    EXPECT_FALSE(gaveUp);
+    EXPECT_TRUE(book.showsPage(first, 0, BookFiles::colorOf(4)) && book.showsPage(first, 640, BookFiles::colorOf(5)));
+    // Fingers need not wait for another frame.
+    book.album->OnDragDrop(book.photos[10], 320, 400);
+    EXPECT_TRUE(book.showsPage(book.picture(), 0, BookFiles::colorOf(10)));
 }
 
 TEST(EditedPages, ReportTheCoversTexts) {

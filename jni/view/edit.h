@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "jni/view/spread.h"
@@ -19,7 +20,7 @@ public:
     void enter() {
         m_isOn = true;
         m_isLeaving = false;
-        m_needsObjects = true;
+        m_needsObjects = m_wasDrawn = true;
     }
     void leave() {
         m_isOn = false;
@@ -33,8 +34,11 @@ public:
         m_live.clear();
         m_awaited.clear();
         m_needsObjects = m_isOn;
+        m_wasDrawn = false;
     }
     bool needsObjects() const { return m_needsObjects; }
+    // After each frame that shows the spread: whether an earlier one did.
+    bool wasDrawn() { return std::exchange(m_wasDrawn, true); }
     void objectsAreThere() { m_needsObjects = false; }
 
     // Pages of the view; both of a lay-flat spread.
@@ -58,6 +62,6 @@ private:
         if (std::ranges::find(pages, page) == pages.end()) pages.push_back(page);
     }
 
-    bool m_isOn = false, m_isLeaving = false, m_needsObjects = false;
+    bool m_isOn = false, m_isLeaving = false, m_needsObjects = false, m_wasDrawn = false;
     std::vector<int32_t> m_live, m_changed, m_awaited;
 };

@@ -107,6 +107,7 @@ void CGLEngine::drawEditedPages() {
 
 // False beside the pages, and while they cannot be changed.
 bool CGLEngine::touch(float x, float y, Touch& touched) {
+    prepareObjects();  // fingers may be faster than the next frame
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
     if (!s.edit.isOn() || s.edit.needsObjects() || s.mode != kPageView || s.isTurning()) return false;

@@ -62,6 +62,12 @@ void CGLEngine::DrawFrame() {
     State& s = *m_state;
     EventsToSend events(s.listener);
     if (drawFrame(events) == Grid::kMovePage) movePage();
+    {
+        const std::lock_guard guard(s.lock);
+        if (!s.edit.needsObjects() || s.mode != kPageView || s.isTurning()) return;
+        // They take as long as many frames, so the pages come to the screen first.
+        if (!s.edit.wasDrawn()) return events.add(kEventRedraw);
+    }
     prepareObjects();
 }
 
