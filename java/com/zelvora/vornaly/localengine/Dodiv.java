@@ -17,7 +17,8 @@ import java.lang.ref.WeakReference;
  * or null, unless a line says otherwise.
  */
 public class Dodiv {
-    // What a Listener hears, with its two numbers.
+    // What a Listener hears, with its two numbers. After each of these the screen needs a frame: a turn at the end of the
+    // book asks for it with EVENT_TURN_PROGRESS alone, and a new GL context with EVENT_FIRST_PAGES_READY.
 
     /** The picture changed: draw a frame. During a turn the first number is the position. */
     public static final int EVENT_REDRAW = 0x1000;
