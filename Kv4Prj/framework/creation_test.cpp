@@ -165,9 +165,12 @@ TEST(ReloadedBook, GetsThePrintedCoverOfAnotherProductsTemplate) {
     BookShop shop({.kind = BookKind::Hard});
     ASSERT_NE(shop.create(), nullptr);
     ASSERT_TRUE(shop.book()->SavePeProject(wide(shop.savedFile())));
+    shop.framework->CreateBook(wide(shop.templateFile()), {shop.photos[5]});
     shop.framework->ReloadBook(wide(shop.templateFile(BookKind::Printed)), wide(shop.savedFile()));
     ASSERT_NE(shop.book(), nullptr);
     EXPECT_EQ(outlineOf(*shop.book()), "Sf11111110b");
+    EXPECT_EQ(photosOf(*pageAt(*shop.book(), 0)), std::vector<CQuvStringW>{shop.photos[0]})
+        << "none of the book that was open before";
 }
 
 TEST(ReloadedBook, GrowsByTheTemplatesPages) {

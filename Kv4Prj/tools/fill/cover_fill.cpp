@@ -50,7 +50,8 @@ void CBookDoAutoFillCover::After() {
         return;
 
     std::vector<CQuvStringW> photos;
-    m_module->GetFrameWork()->GetCurCoverFiles(photos);
+    // A book that was opened from its file has nothing but its own.
+    if (!m_module->GetFrameWork()->GetCurCoverFiles(photos)) book->GetUserImgFiles(photos, kShownPhotos);
     const Cells cells = openCellsOf(*cover);
     const size_t readable = moveReadableFirst(*m_module, photos);
     for (size_t index = 0; index < std::min(cells.size(), readable); ++index)
