@@ -49,8 +49,9 @@ struct EditedAlbum : AlbumOnScreen {
         Picture last = picture();
         for (int same = 0; same < 20;) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            const int most = isAnotherThreadBusy() ? 19 : 20;
             Picture now = picture();
-            same = now.samples == last.samples && !isAnotherThreadBusy() ? same + 1 : 0;
+            same = now.samples == last.samples ? std::min(same + 1, most) : 0;
             last = std::move(now);
         }
         return last;
