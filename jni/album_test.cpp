@@ -38,6 +38,20 @@ TEST(Album, HasNoPagesAfterAFailure) {
     EXPECT_EQ(book.create(), 24);
 }
 
+// As somebody does who looks at another book, and goes back.
+TEST(Album, GoesOnAfterASecondOneHasEnded) {
+    TestAlbum book;
+    EXPECT_EQ(book.create(), 24);
+    const auto first = std::exchange(book.album, nullptr);
+    book.start();
+    EXPECT_EQ(book.create(), 24);
+    book.album = first;
+    waitForEnds();
+    EXPECT_EQ(book.album->InsertBlankPage(4), 1);
+    EXPECT_EQ(book.create(), 24);
+    EXPECT_EQ(book.album->GetUserPhotoCount(), 21);
+}
+
 TEST(Album, KeepsANameWhole) {
     TestAlbum book;
     std::u16string name;

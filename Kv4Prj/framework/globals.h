@@ -4,8 +4,8 @@
 
 void SetPrjLibImp(IKv4PrjLib* library);
 
-// For an object that goes. The application makes its new album before it lets go of the old one, so the process-wide
-// pointer may be the successor's already: then it stays.
+// For an object that goes. The application may make a second album before it lets go of the first, and end either of
+// them first: whoever is left is found again.
 void withdraw(IKv4FrameWork* framework);
 void withdraw(IKv4PrjLib* library);
 void withdraw(IKvBookModuleInternal* module);
