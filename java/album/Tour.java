@@ -178,7 +178,9 @@ public final class Tour {
         List<Event> wanted = new ArrayList<>();
         for (int page = 1; page <= Book.PAGES; ++page)
             wanted.add(new Event(Dodiv.EVENT_SHARE_PROGRESS, page, Book.PAGES, null));
-        Check.equal(wanted, open.events.take(), "progress");
+        List<Event> heard = open.events.take();
+        heard.removeIf(event -> event.what() == Dodiv.EVENT_FIRST_PAGES_READY); // they are drawn meanwhile
+        Check.equal(wanted, heard, "progress");
         Check.that(Files.size(target) > before, "the share file");
     }
 
