@@ -129,5 +129,6 @@ int main() {
     report("peak memory of an export of 80 pages", "the same for 20",
            {peakOfExport(photo, 80), peakOfExport(photo, 20), "MB"}, 1.5);
     compareFileInfo();
+    stayOnOneCore();
     compareExport(photo);
 }

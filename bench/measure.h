@@ -2,6 +2,8 @@
 
 // The stopwatch and the row of figures that all measurements share. bench.sh prints the head and counts the verdicts.
 
+#include <sched.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -37,6 +39,14 @@ Figures bestOf(int runs, Ours&& ours, Peer&& peer) {
         best.peer = std::min(best.peer, milliseconds(peer));
     }
     return best;
+}
+
+// For this process and its children, where one side of a row would use more threads than the other.
+inline void stayOnOneCore() {
+    cpu_set_t cores;
+    CPU_ZERO(&cores);
+    CPU_SET(sched_getcpu(), &cores);
+    sched_setaffinity(0, sizeof cores, &cores);
 }
 
 // For a row that is only there to be seen.

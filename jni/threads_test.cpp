@@ -123,7 +123,10 @@ TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
     const char* const wanted = std::getenv("ZEL_MUTATIONS");
     const int rounds = wanted ? std::atoi(wanted) : 50;
     const BookFiles files(plainAlbum(BookKind::Printed, 6));
-    const std::string saved = files.folder / "saved.qrv";
+    const std::string saved = files.folder / "saved.qrv", shared = files.folder / "share.jpg",
+                      work = files.folder / "work";
+    writePhoto(shared, plainPicture(16, 16, kGrey));
+    std::filesystem::create_directory(work);
     HeldAlbum held;
     const auto start = [&] {
         held.set(nullptr);
@@ -141,6 +144,9 @@ TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
     const std::function<void(CDodiv&, Random&)> calls[] = {
         [&](CDodiv& album, Random&) { create(album); },
         [&](CDodiv& album, Random&) { album.SaveAs(wide(saved)); },
+        [&](CDodiv& album, Random&) {
+            album.CreateShareFile(shared.c_str(), work.c_str(), 80, kShare320, nullptr, nullptr, nullptr, nullptr, {});
+        },
         [&](CDodiv& album, Random&) { album.ReloadBook(wide(files.templateFile()), wide(saved), nullptr); },
         [](CDodiv& album, Random&) { album.Reset(); },
         [&](CDodiv&, Random&) { start(); },

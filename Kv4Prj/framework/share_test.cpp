@@ -196,6 +196,29 @@ TEST(ShareFile, CarriesTheWholeBook) {
     }
 }
 
+// Several pages are drawn at the same time, from copies.
+TEST(ShareFile, ShowsEachPageAsItLooksAlone) {
+    BookShop shop({.photos = 12});
+    ASSERT_NE(shop.create(), nullptr);
+    Export share(shop);
+    ASSERT_EQ(share.run(), kOk);
+    const std::string alone = shop.folder / "alone.jpg";
+    for (int index = 1; index < shop.book()->GetKvPageCount(); ++index) {
+        ASSERT_EQ(shop.framework->SaveToFile(index, {320, 320}, wide(alone), 95), kOk);
+        EXPECT_EQ(readFile(share.folder + numbered("/ScrapBook_%03d.jpg", index)), readFile(alone)) << index;
+    }
+}
+
+TEST(ShareFile, ReportsThePagesBeforeOneThatFails) {
+    BookShop shop({.photos = 12});
+    ASSERT_NE(shop.create(), nullptr);
+    Export share(shop);
+    std::filesystem::create_directory(share.folder + "/ScrapBook_003.jpg");
+    EXPECT_EQ(share.run(), kFailed);
+    const int32_t images = shop.book()->GetKvPageCount() + 1;
+    EXPECT_EQ(share.progress, (std::vector<std::pair<int32_t, int32_t>>{{1, images}, {2, images}, {3, images}}));
+}
+
 TEST(ShareFile, IsDescribed) {
     // Cells that the template leaves to the application, which animates them.
     BookShop shop({.cells = {0, 0, 0, 0}, .onEveryPage = R"(objt{ name{walk} otyp{#2} tran{@m(1/2400, 1/2400, 0, 0)}

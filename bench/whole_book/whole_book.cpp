@@ -1,5 +1,5 @@
 // A whole book of 60 photos, from set-up to the share file, beside libvips and ImageMagick composing the same pages.
-// Each side is one process at a time, on one thread.
+// Each side is one process at a time, on one core.
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -103,6 +103,7 @@ double difference(const Picture& a, const Picture& b) {
 }
 
 int compare(const std::string& self) {
+    stayOnOneCore();
     const std::string tools = self.substr(0, self.rfind('/') + 1);
     const TestFolder folder;
     fs::create_directory(folder / "photos");

@@ -8,6 +8,7 @@
 #include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/framework/share/exports.h"
+#include "Kv4Prj/framework/share/page_pictures.h"
 #include "imagelib/components/component.h"
 
 using namespace ProjectEngine;
@@ -24,14 +25,11 @@ struct Sheet {
     __tag_rect cut;        // without bleed and binding
     double width, height;  // of that, at least 1
 
-    // Draws the whole sheet at that scale, and keeps a part of it.
-    Result save(double scale, const __tag_rect& part, const char16_t* path, int32_t quality) const {
+    PagePicture picture(double scale, const __tag_rect& part, const char16_t* path, int32_t quality) const {
         ZEL_LOG(LogPriority::Information, kFrameworkTag, "dRatio=%f, {%d, %d, %d, %d}", scale, part.left, part.top,
                 part.right, part.bottom);
         const __tag_size full = page->GetFullSize();
-        const bool saved = page->GetPePage()->Save(rounded(full.cx * scale), rounded(full.cy * scale), &part,
-                                                   kMediumFile, kFormatJpeg, path, quality);
-        return saved ? kOk : kFailed;
+        return {share(page->GetPePage()), {rounded(full.cx * scale), rounded(full.cy * scale)}, part, path, quality};
     }
 };
 
@@ -56,7 +54,7 @@ bool beginsWithSpread(IKv4Prj* project) {
 enum Half { kLeftHalf = 0, kRightHalf = 1 };
 
 // The spread is scaled to cover two pictures side by side, and centred on them.
-Result saveHalf(const Sheet& spread, Half half, __tag_size size, const char16_t* path, int32_t quality) {
+PagePicture halfOf(const Sheet& spread, Half half, __tag_size size, const char16_t* path, int32_t quality) {
     const double scale = std::max(size.cy / spread.height, 2.0 * size.cx / spread.width);
     const auto start = [scale](int32_t edge, double extent, double wanted) {
         const double scaledEdge = std::floor(scale * edge + 0.5);
@@ -65,7 +63,7 @@ Result saveHalf(const Sheet& spread, Half half, __tag_size size, const char16_t*
     };
     const double left = start(spread.cut.left, spread.width, 2.0 * size.cx) + (half == kRightHalf ? size.cx : 0);
     const double top = start(spread.cut.top, spread.height, size.cy);
-    return spread.save(scale, {toI32(left), toI32(top), toI32(left + size.cx), toI32(top + size.cy)}, path, quality);
+    return spread.picture(scale, {toI32(left), toI32(top), toI32(left + size.cx), toI32(top + size.cy)}, path, quality);
 }
 
 // The rightmost `frontWidth` pixels of the cover.
@@ -78,7 +76,7 @@ Result saveFront(const Sheet& cover, int32_t frontWidth, const char16_t* path) {
     const __tag_rect front = {toI32(left + std::max(toI32((cover.width - frontWidth) * scale), 0)), toI32(top),
                               toI32(left + std::min(toI32(cover.width * scale), rounded(cover.width * scale))),
                               toI32(top + std::min(toI32(cover.height * scaleDown), rounded(cover.height * scale)))};
-    return cover.save(scale, front, path, 100);
+    return cover.picture(scale, front, path, 100).save();
 }
 
 // What both sizes on the screen are taken from.
@@ -104,6 +102,31 @@ std::optional<Measures> measuresOf(IKv4FrameWork& framework) {
 
 }  // namespace
 
+PagePictures pictureOfPage(IKv4Prj* project, int32_t index, __tag_size size, const char16_t* path, int32_t quality) {
+    const auto sheet = sheetAt(project, index, "SaveToFile: ");
+    if (!sheet) return {};
+    const double scale = size.cy / sheet->height;
+    // A side that comes out a hair below a whole number must not lose its last pixel.
+    const double generous = scale + 0.000001;
+    const int32_t left = rounded(scale * sheet->cut.left), top = rounded(scale * sheet->cut.top);
+    const __tag_rect part = {left, top, toI32(left + generous * sheet->width), toI32(top + generous * sheet->height)};
+    return {sheet->picture(scale, part, path, quality)};
+}
+
+PagePictures pictureOfCover(IKv4Prj* project, int32_t index, __tag_size size, const char16_t* path, int32_t quality) {
+    const auto cover = sheetAt(project, 0, "SaveCoverToFile: ");
+    if (!cover) return {};
+    if (beginsWithSpread(project)) return {halfOf(*cover, index == 0 ? kRightHalf : kLeftHalf, size, path, quality)};
+    return pictureOfPage(project, index == 0 ? 0 : project->GetKvPageCount() - 1, size, path, quality);
+}
+
+PagePictures picturesOfSpread(IKv4Prj* project, int32_t index, __tag_size size, const char16_t* leftPath,
+                              const char16_t* rightPath, int32_t quality) {
+    const auto spread = sheetAt(project, index, "SaveCrossFile: ");
+    if (!spread) return {};
+    return {halfOf(*spread, kLeftHalf, size, leftPath, quality), halfOf(*spread, kRightHalf, size, rightPath, quality)};
+}
+
 void CKv4FrameWork::getFitInSize(int32_t boxWidth, int32_t boxHeight, int32_t width, int32_t height, int32_t& fitWidth,
                                  int32_t& fitHeight) {
     fitWidth = fitHeight = 0;
@@ -116,29 +139,16 @@ void CKv4FrameWork::getFitInSize(int32_t boxWidth, int32_t boxHeight, int32_t wi
 void CKv4FrameWork::OffsetRect(__tag_rect& rect, int32_t dx, int32_t dy) { Zel_OffsetRect(&rect, dx, dy); }
 
 Result CKv4FrameWork::SaveToFile(int32_t index, __tag_size size, const char16_t* path, int32_t quality) {
-    const auto sheet = sheetAt(m_current, index, "SaveToFile: ");
-    if (!sheet) return kNotReady;
-    const double scale = size.cy / sheet->height;
-    // A side that comes out a hair below a whole number must not lose its last pixel.
-    const double generous = scale + 0.000001;
-    const int32_t left = rounded(scale * sheet->cut.left), top = rounded(scale * sheet->cut.top);
-    const __tag_rect part = {left, top, toI32(left + generous * sheet->width), toI32(top + generous * sheet->height)};
-    return sheet->save(scale, part, path, quality);
+    return saveAll(pictureOfPage(m_current, index, size, path, quality));
 }
 
 Result CKv4FrameWork::SaveCoverToFile(int32_t index, __tag_size size, int32_t, const char16_t* path, int32_t quality) {
-    const auto cover = sheetAt(m_current, 0, "SaveCoverToFile: ");
-    if (!cover) return kNotReady;
-    if (beginsWithSpread(m_current)) return saveHalf(*cover, index == 0 ? kRightHalf : kLeftHalf, size, path, quality);
-    return SaveToFile(index == 0 ? 0 : m_current->GetKvPageCount() - 1, size, path, quality);
+    return saveAll(pictureOfCover(m_current, index, size, path, quality));
 }
 
 Result CKv4FrameWork::SaveCrossFile(int32_t index, __tag_size size, const char16_t* leftPath, const char16_t* rightPath,
                                     int32_t quality) {
-    const auto spread = sheetAt(m_current, index, "SaveCrossFile: ");
-    if (!spread) return kNotReady;
-    ZEL_TRY(saveHalf(*spread, kLeftHalf, size, leftPath, quality));
-    return saveHalf(*spread, kRightHalf, size, rightPath, quality);
+    return saveAll(picturesOfSpread(m_current, index, size, leftPath, rightPath, quality));
 }
 
 bool CKv4FrameWork::CreateHeroCover(const char16_t* path) {

@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <list>
 #include <memory>
+#include <thread>
 
 #include "Kv4Prj/framework/share/exports.h"
+#include "Kv4Prj/framework/share/page_pictures.h"
 #include "Kv4Prj/framework/share/share_folder.h"
 #include "foundation/file_in_jpeg.h"
 #include "foundation/pack_file.h"
@@ -64,21 +67,23 @@ __tag_size shareSizeOf(IKv4PrjPage& page, int32_t sizeKind) {
     return {size.cx + size.cx % 2, size.cy + size.cy % 2};
 }
 
+// Each needs the memory of its page and of one photo.
+size_t pagesAtOnce() { return std::clamp(std::thread::hardware_concurrency(), 1u, 3u); }
+
 // The pictures of one export, and their entries in the description.
 class ShareImages {
 public:
-    ShareImages(CKv4FrameWork& framework, ShareFolder& folder, IShareListener* listener, __tag_size size,
-                int32_t quality)
-        : m_framework(framework), m_folder(folder), m_listener(listener), m_size(size), m_quality(quality) {}
+    ShareImages(ShareFolder& folder, IShareListener* listener, __tag_size size, int32_t quality)
+        : m_folder(folder), m_listener(listener), m_size(size), m_quality(quality) {}
 
     Result save(IKv4Prj& project, const std::string& lastCover) {
         const bool heroes = saveHeroes(project);
         const BookPtr book = asBook(&project);
         if (!book || !book->IsButterflyBinding()) {
-            ZEL_TRY(savePages(project.GetKvPageCount()));
+            ZEL_TRY(savePages(project));
         } else {
             if (!heroes || !MStreamFileExistsS(lastCover.c_str())) return coverFailed();
-            ZEL_TRY(saveSpreads(project.GetKvPageCount(), lastCover));
+            ZEL_TRY(saveSpreads(project, lastCover));
         }
         m_folder.describe(kFileList, "FileCount", numbered("%d", m_listed));
         if (!heroes) logFailure("CreateHeroImage failed");
@@ -105,32 +110,45 @@ private:
                        .screen = heroFile(screen.c_str())});
     }
 
-    // The front, the pages behind the first, the back.
-    Result savePages(int32_t pages) {
-        for (int32_t index = 0; index <= pages; ++index) {
-            const std::u16string path = widePath(imageName(index));
-            const bool cover = index == 0 || index == pages;
-            if (m_listener) m_listener->OnSharePage(index);
-            ZEL_TRY(logged("SaveFile", cover ? m_framework.SaveCoverToFile(index, m_size, 0, path.c_str(), m_quality)
-                                             : m_framework.SaveToFile(index, m_size, path.c_str(), m_quality)));
-            list(1, index + 1, pages + 1);
+    // Calls `PagePictures picturesOf(step)` for each step, a few of them ahead of the one that is saved, and
+    // `saved(step)` in their order.
+    template <class PicturesOf, class Saved>
+    Result saveInSteps(int32_t steps, const char* name, PicturesOf picturesOf, Saved saved) {
+        std::list<SavingPictures> saving;
+        for (int32_t step = 0, next = 0; step < steps; ++step) {
+            for (; next < steps && saving.size() < pagesAtOnce(); ++next) {
+                if (m_listener) m_listener->OnSharePage(next);
+                saving.emplace_back(picturesOf(next));
+            }
+            ZEL_TRY(logged(name, saving.front().wait()));
+            saving.pop_front();
+            saved(step);
         }
         return kOk;
     }
 
+    // The front, the pages behind the first, the back.
+    Result savePages(IKv4Prj& project) {
+        const int32_t pages = project.GetKvPageCount();
+        const auto pictureOf = [&](int32_t index) {
+            const bool isCover = index == 0 || index == pages;
+            return (isCover ? pictureOfCover : pictureOfPage)(&project, index, m_size,
+                                                              widePath(imageName(index)).c_str(), m_quality);
+        };
+        return saveInSteps(pages + 1, "SaveFile", pictureOf, [&](int32_t index) { list(1, index + 1, pages + 1); });
+    }
+
     // A lay-flat book has no cover: its first photo and a picture of the caller's stand in.
-    Result saveSpreads(int32_t spreads, const std::string& lastCover) {
-        const int32_t steps = spreads + 3;
+    Result saveSpreads(IKv4Prj& project, const std::string& lastCover) {
+        const int32_t spreads = project.GetKvPageCount(), steps = spreads + 3;
         if (m_folder.copyIn(m_folder.pathOf(heroName(2)), imageName(0)) != kOk) return coverFailed();
         list(1, 1, steps);
         const __tag_size half = {m_size.cx, 2 * m_size.cy};
-        for (int32_t index = 0; index < spreads; ++index) {
-            const std::u16string left = widePath(imageName(m_listed)), right = widePath(imageName(m_listed + 1));
-            if (m_listener) m_listener->OnSharePage(index);
-            ZEL_TRY(logged("Save cross File",
-                           m_framework.SaveCrossFile(index, half, left.c_str(), right.c_str(), m_quality)));
-            list(2, index + 2, steps);
-        }
+        const auto picturesOf = [&](int32_t index) {
+            const std::u16string left = widePath(imageName(2 * index + 1)), right = widePath(imageName(2 * index + 2));
+            return picturesOfSpread(&project, index, half, left.c_str(), right.c_str(), m_quality);
+        };
+        ZEL_TRY(saveInSteps(spreads, "Save cross File", picturesOf, [&](int32_t index) { list(2, index + 2, steps); }));
         if (m_folder.copyIn(lastCover, imageName(m_listed)) != kOk) return coverFailed();
         list(1, steps, steps);
         return kOk;
@@ -154,7 +172,6 @@ private:
         return kNotReady;
     }
 
-    CKv4FrameWork& m_framework;
     ShareFolder& m_folder;
     IShareListener* m_listener;
     __tag_size m_size;
@@ -256,8 +273,7 @@ Result CKv4FrameWork::CreateShareFile(const char* target, const char* folder, in
     for (const auto& [key, value] : kFileInfo) work.describe("FileInfo", key, value);
     ZEL_TRY(addTrack(work, textOf(intro), "SoundFile", "intro.mp3"));
     ZEL_TRY(addTrack(work, textOf(music), "MusicFile", "music.mp3"));
-    ZEL_TRY(
-        ShareImages(*this, work, listener, shareSizeOf(*sizePage, sizeKind), quality).save(*book, textOf(lastCover)));
+    ZEL_TRY(ShareImages(work, listener, shareSizeOf(*sizePage, sizeKind), quality).save(*book, textOf(lastCover)));
     ZEL_TRY(addPageSounds(work, sounds));
     ZEL_TRY(work.writeDescription());
     if (writeAnimation(book, work.pathOf("animation.json")) == kFailed) return kFailed;
