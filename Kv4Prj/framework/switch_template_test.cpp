@@ -6,16 +6,18 @@ TEST(SwitchTemplate, LosesNoPhoto) {
         const char* why;
         std::vector<int> old, fresh;
         int32_t mode;
+        BookKind kind = BookKind::Printed;
     } cases[] = {
         {"the same pages", {1, 2, 1, 2}, {1, 2, 1, 2}, 0},
         {"fewer of a kind than the book has", {2, 2, 2, 2}, {1, 2, 3, 2}, 0},
         {"none with that many cells", {3, 1, 3, 1}, {1, 1, 1, 1}, 0},
         {"by the stored page", {1, 2, 3, 1}, {1, 2, 3, 1}, 1},
         {"by a stored page that is another now", {1, 2, 3, 1}, {3, 1}, 1},
+        {"a cover without photos", {1, 2, 1, 2}, {1, 2, 1, 2}, 0, BookKind::Hard},
     };
-    for (const auto& [why, old, fresh, mode] : cases) {
+    for (const auto& [why, old, fresh, mode, kind] : cases) {
         SCOPED_TRACE(why);
-        BookShop shop({.cells = old, .photos = 11});
+        BookShop shop({.kind = kind, .cells = old, .photos = 11});
         ASSERT_NE(shop.create(), nullptr);
         shop.writeTemplate(shop.templateFile(), fresh);
         const auto before = share(static_cast<IKv4Prj*>(shop.book()));

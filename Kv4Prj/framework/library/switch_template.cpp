@@ -41,6 +41,11 @@ private:
     bool m_byStoredIndex;
 };
 
+// Hard covers have no photos to hand over.
+bool areAlikeWithoutPhotos(IKv4PrjPage& cover, IKv4PrjPage& other) {
+    return cover.GetPageType() == other.GetPageType() && cellsOf(cover).empty() && cellsOf(other).empty();
+}
+
 void takeOver(IKv4BookPrj& target, IKv4BookPrj& old, int32_t index) {
     const BookPagePtr page = adopt(old.QueryBookPage(index));
     const BookPagePtr copy = page ? cloneOf(*page) : BookPagePtr();
@@ -54,7 +59,10 @@ bool CKvProjectFactory::SwitchTemplate(IKv4Prj* targetProject, IKv4Prj* oldProje
     const BookPtr target = asBook(targetProject), old = asBook(oldProject), fresh = asBook(freshProject);
     if (!target || !old || !fresh) return false;
     const auto cover = adopt(target->QueryKvPage(0)), oldCover = adopt(old->QueryKvPage(0));
-    if (!cover || !oldCover || !cover->CopyImgAndText(oldCover)) return false;
+    if (!cover || !oldCover) return false;
+    // The first page behind a window suits no other place.
+    const bool bare = areAlikeWithoutPhotos(*cover, *oldCover) && !old->IsCoverHasHole();
+    if (!bare && !cover->CopyImgAndText(oldCover)) return false;
     // Else the old cover's photos would go with the inner page that has just taken them.
     if ((cover->GetPageType() == kPageTypeInner) != (oldCover->GetPageType() == kPageTypeInner)) return false;
     carryTexts(editedTextsOn(*oldCover), *cover);
