@@ -53,6 +53,27 @@ TEST(PrintedCover, HasNoWhiteEdgesWhateverTheWidthOfItsSpine) {
     }
 }
 
+TEST(PrintedCover, KeepsTheBorderOfItsDesign) {
+    BookShop shop;
+    const std::string ground = "objt{ name{bg} tran{@m(1/2400, 1/2400, 0, 0)} subs{ imgi{ file{@p(\"" +
+                               (shop.folder / "paper.jpg") + "\")} } rctm{ tran{@m(4448, 2000, 0, 0)} } } }";
+    ASSERT_EQ(
+        writeProject(shop.coverFile(),
+                     "proj{ vrsn{#1} subs{ page{ name{CoverPage-background} sclm{#0} size{@xy(4848, 2400)} subs{" +
+                         ground + "} } page{ name{CoverPage-ground} sclm{#0} size{@xy(4848, 2400)} } } }"),
+        "");
+    ASSERT_TRUE(shop.create());
+    for (int opened = 0; opened < 2; ++opened) {
+        const Picture cover = wholeSheet(shop, 0, {400, 200});
+        for (int c = 0; c < 3; ++c) {
+            EXPECT_NEAR(cover.at(200, 100)[c], kPaperColor[c], 5);
+            for (const int y : {5, 194}) EXPECT_NEAR(cover.at(200, y)[c], 255, 5) << y;
+            for (const int x : {5, 394}) EXPECT_NEAR(cover.at(x, 100)[c], 255, 5) << x;
+        }
+        ASSERT_TRUE(shop.reload());
+    }
+}
+
 // Its sheet is larger than what the page images show.
 TEST(CustomHardCover, KeepsTheTextureOverItsWholeBackWhenTheBookIsOpenedAgain) {
     BookShop shop({.kind = BookKind::PrintedFront});

@@ -47,10 +47,13 @@ void coverSheetWithGround(IKv4BookPage& page) {
     tagDRECT bounds{};
     if (!ground || !(isNamed(*ground, "bg") || isNamed(*ground, "bgSpread")) || !ground->GetDBoundRect(&bounds)) return;
     const __tag_size sheet = page.GetFullSize();
+    constexpr double kSmall = 0.02;
     // Half of a spread may have a ground of its own.
-    const bool centred = std::abs(bounds.left + bounds.right - sheet.cx) < 0.02 * sheet.cx;
-    const double factor = std::max(sheet.cx / sizeOf(bounds).cx, sheet.cy / sizeOf(bounds).cy);
-    if (centred && factor > 1) zoom(ground, factor);
+    const bool centred = std::abs(bounds.left + bounds.right - sheet.cx) < kSmall * sheet.cx;
+    // A design is scaled by one side of the paper. Where it leaves a border even there, the border belongs to it.
+    const double across = sheet.cx / sizeOf(bounds).cx, down = sheet.cy / sizeOf(bounds).cy;
+    const bool bordered = (background->GetScalableMode() == kScaleVertical ? across : down) > 1 + kSmall;
+    if (const double factor = std::max(across, down); centred && !bordered && factor > 1) zoom(ground, factor);
 }
 
 void refitToPaper(IKv4BookPage& page) {
