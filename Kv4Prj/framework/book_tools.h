@@ -53,6 +53,8 @@ public:
     static constexpr char16_t kHardCoverFile[] = u"Modules\\RodadEvur\\BookHardCoverPrj\\cover.prj";
     static CQuvStringW GetDefaultTexture(bool luxury);
     void SetHardNotPrintedCoverOutTexture(IKv4BookPrj* book, CQuvStringW textureFile);
+    // The one that the cover has.
+    void FitHardCoverTexture(IKv4BookPrj* book);
     void SetHardNotPrintedCoverInnerColor(IKv4BookPrj* book, uint32_t colour);
 
     // --- Covers with a window

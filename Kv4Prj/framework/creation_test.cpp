@@ -206,14 +206,19 @@ TEST(CreatedBook, IsACalendarWithAllItsMonths) {
                    .onEveryPage = "@text(month, 0)"});
     std::string catalog = readFile(shop.catalogFile());
     catalog.replace(catalog.find("classichard"), 11, "WallCalendar");
+    catalog.replace(catalog.find("<coverwidthsingle>8.5"), 21, "<coverwidthsingle>12.5");
     writeFile(shop.catalogFile(), catalog);
     shop.start();
     ASSERT_NE(shop.create(), nullptr);
     EXPECT_EQ(outlineOf(*shop.book()), "Ff1111111000000bB");
+    EXPECT_EQ(photosOf(*shop.book()), shop.photos) << "the texture of its cover is none";
     for (const BookPagePtr& page : innerPagesOf(*shop.book())) {
         HeldObjects texts;
         EXPECT_EQ(page->QueryTxtObjs(texts), 1) << "also the first page, since there is no window before it";
     }
+    const Picture cover = pictureOf(shop, 0, 80);
+    for (const int x : {1, cover.width - 2})
+        for (int c = 0; c < 3; ++c) EXPECT_NEAR(cover.at(x, 40)[c], kPaperColor[c], 5) << "the texture, at " << x;
 }
 
 TEST(CreatedBook, KeepsNothingOfTheOneBefore) {

@@ -32,6 +32,12 @@ void layShadow(IObject& shadow, const __tag_rect& page) {
     shadow.Enable(false);
 }
 
+IObject* textureOf(IKv4BookPage& page) {
+    const uint32_t type = page.GetPageType();
+    const bool outside = type == kPageTypeOuterFrontCover || type == kPageTypeOuterBackCover;
+    return outside ? PH::FindObjByID(page.GetPePage(), "objCover") : nullptr;
+}
+
 }  // namespace
 
 CQuvStringW BKT::GetDefaultTexture(bool luxury) {
@@ -41,20 +47,27 @@ CQuvStringW BKT::GetDefaultTexture(bool luxury) {
     return file;
 }
 
-void BKT::SetHardNotPrintedCoverOutTexture(IKv4BookPrj* book, CQuvStringW textureFile) {
+void BKT::FitHardCoverTexture(IKv4BookPrj* book) {
     if (!book) return;
     for (const BookPagePtr& page : coverPagesOf(*book)) {
-        const uint32_t type = page->GetPageType();
-        if (type != kPageTypeOuterFrontCover && type != kPageTypeOuterBackCover) continue;
-        IObject* texture = PH::FindObjByID(page->GetPePage(), "objCover");
+        IObject* texture = textureOf(*page);
         if (!texture) continue;
+        // Else it would count as a photo of the user's.
         texture->Enable(false);
-        PH::SetPeLayerFileName(texture, textureFile, true);
-        PH::SetPEObjMaskFileName(texture, u"");
         coverThePage(*texture, innerPageRatio(*book));
         if (IObject* shadow = PH::FindObjByID(page->GetPePage(), "coverShadow"))
             layShadow(*shadow, page->GetRectWithoutBinding());
     }
+}
+
+void BKT::SetHardNotPrintedCoverOutTexture(IKv4BookPrj* book, CQuvStringW textureFile) {
+    if (!book) return;
+    for (const BookPagePtr& page : coverPagesOf(*book))
+        if (IObject* texture = textureOf(*page)) {
+            PH::SetPeLayerFileName(texture, textureFile, true);
+            PH::SetPEObjMaskFileName(texture, u"");
+        }
+    FitHardCoverTexture(book);
 }
 
 void BKT::SetHardNotPrintedCoverInnerColor(IKv4BookPrj* book, uint32_t colour) {

@@ -144,7 +144,8 @@ void CKvBookDoSetPaperImp::_InitNotPrintedHardCoverObjs() {
     // Also a calendar or a card gets this cover. With its window left in, their first page would lose its design.
     tools.InitHardNotPrinteFrontOutCoverObjs(book, product);
     const int32_t type = product->GetBookType();
-    if (type != BOOK_CLASSIC_HARD && type != BOOK_CLASSIC_WINDOW && type != BOOK_THUMB_COPIES) return;
+    if (type != BOOK_CLASSIC_HARD && type != BOOK_CLASSIC_WINDOW && type != BOOK_THUMB_COPIES)
+        return tools.FitHardCoverTexture(book);
     uint32_t colour = 0;
     product->GetInnerCoverColor(colour);
 
