@@ -9,7 +9,6 @@
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/framework/share/exports.h"
 #include "Kv4Prj/framework/share/page_pictures.h"
-#include "imagelib/components/component.h"
 
 using namespace ProjectEngine;
 
