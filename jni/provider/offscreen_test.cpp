@@ -63,6 +63,18 @@ TEST(PageMap, FindsThePagesOfEachKindOfBook) {
     }
 }
 
+// Somebody may wait for the book each time.
+TEST(PageRenderer, ComesToItsEndHoweverOftenItIsStopped) {
+    BookShop shop({.photos = 7, .cellsFillPage = true});
+    ASSERT_NE(shop.create(), nullptr);
+    const OpenPage page = openPage(*shop.book(), PageMap::of(*shop.book()), 2, {300, 360});
+    ASSERT_TRUE(page);
+    DrawnPages drawn;
+    for (int stopped = 0; !drawn.right && stopped < 10000; ++stopped)
+        drawn = drawPage(page, true, stopped > 0, [] { return true; });
+    EXPECT_TRUE(drawn.right);
+}
+
 // Covers of some products are shown higher than they are printed.
 TEST(PageRenderer, RepeatsTheLastLineBelowTheSheet) {
     BookShop shop({.photos = 7, .cellsFillPage = true});

@@ -41,8 +41,8 @@ PagePixels get(IPage& page, const PageGeometry& geometry, const __tag_rect& show
 
 enum class Pixels { Ready, HalfDone, Failed };
 
-// Steps the source itself, since the project never says that it has finished. At least once, however often it is
-// stopped.
+// Steps the source itself, since the project never says that it has finished. However often it is stopped, it gets on:
+// a step that did nothing, since nothing was asked for, is no reason to stop.
 Pixels stepPixels(IDataProvider& source, const __tag_rect& region, uint32_t colorId,
                   const std::function<bool()>& stops = nullptr) {
     for (Result step = kOk; !source.IsReady(&region, kQualityHigh, colorId);) {
@@ -51,7 +51,7 @@ Pixels stepPixels(IDataProvider& source, const __tag_rect& region, uint32_t colo
             return Pixels::Failed;
         }
         step = source.PrepareDoStep();
-        if (stops && stops()) return Pixels::HalfDone;
+        if (step == kOk && stops && stops()) return Pixels::HalfDone;
     }
     return Pixels::Ready;
 }
