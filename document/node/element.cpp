@@ -128,6 +128,11 @@ void CPEElement::followFiles() {
     });
 }
 
+bool CPEElement::CancelRequestData() {
+    forEachElement(&CPEElement::ResetFaceLayoutStatue);
+    return PixelSource::CancelRequestData();
+}
+
 // The list may be edited between two steps, so the place in it is an index, and is tested each time.
 Result CPEElement::AdjustLayoutBasedonFacesDoStep() {
     if (m_faceStep == kNoIndex) {

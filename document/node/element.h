@@ -142,6 +142,8 @@ public:
 
     void PrepareRequestData() override;
     void followFiles() override;
+    // Also ends the placing of photos around their faces, which then begins with the first one again.
+    bool CancelRequestData() override;
     Result AdjustLayoutBasedonFacesDoStep();
     void ResetFaceLayoutStatue() { m_faceStep = kNoIndex; }
 

@@ -21,7 +21,7 @@ public:
 
     int32_t IsDataReady(const _tagPE_DATA_REGION* region, PEDataQuality quality, uint32_t colorId);
     bool RequestData(const _tagPE_DATA_REGION* region, PEDataRequestMode mode, uint32_t colorId);
-    bool CancelRequestData();
+    virtual bool CancelRequestData();
     Result PrepareDataDoStep();
     bool GetData(const _tagPE_DATA_REGION* region, MBITMAP* bitmap, PEDataQuality quality);
 

@@ -140,7 +140,7 @@ void FaceScheduler::findFaces() {
         held.unlock();
         // Nobody who ends the album should wait for a whole photo.
         if (searchFaces(photo->c_str(), *listener, [this] { return hasEnded(); }))
-            for (const int32_t page : pagesWith(*photo)) m_facesFound(page);
+            for (const int32_t page : restartPagesWith(*photo)) m_facesFound(page);
         held.lock();
     }
 }
@@ -159,7 +159,7 @@ bool searchFaces(const char16_t* photo, IFaceListener& listener, const std::func
     return count > 0;
 }
 
-std::vector<int32_t> FaceScheduler::pagesWith(const std::u16string& photo) {
+std::vector<int32_t> FaceScheduler::restartPagesWith(const std::u16string& photo) {
     const ProjectGuard project(ProjectGuard::kLast);
     std::vector<int32_t> found;
     if (!m_book) return found;
@@ -169,6 +169,8 @@ std::vector<int32_t> FaceScheduler::pagesWith(const std::u16string& photo) {
         std::vector<CQuvStringW> photos;
         if (page) page->GetUserImgFiles(photos);
         if (std::ranges::find(photos, photo, &CQuvStringW::View) == photos.end()) continue;
+        // One that is half drawn may have passed the photo already.
+        if (IPage* const document = page->GetPePage()) document->CancelRequest();
         const PageMap::ViewPages shown = map.viewPagesOf(index);
         for (const int32_t view : {shown.left, shown.right})
             if (view != kNoPage) found.push_back(view);

@@ -72,7 +72,8 @@ private:
     bool waitForTurn();
     void addPhotos();
     void findFaces();
-    std::vector<int32_t> pagesWith(const std::u16string& photo);
+    // Answers the view pages that show the photo.
+    std::vector<int32_t> restartPagesWith(const std::u16string& photo);
     bool hasEnded();
 
     const FacesFound m_facesFound;

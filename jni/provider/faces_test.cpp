@@ -9,6 +9,7 @@
 
 #include "jni/face_cache.h"
 #include "jni/provider/edit_records.h"
+#include "jni/provider/face_scheduler.h"
 #include "jni/provider/test_pages.h"
 
 #ifdef ZEL_SCREEN
@@ -130,6 +131,31 @@ TEST(Faces, AreNotAskedForWhenTheViewHasMovedOn) {
     const ProjectGuard guard;
     EXPECT_EQ(std::ranges::count(reader->photos, book.photos[5].View()), 1);
     EXPECT_EQ(std::ranges::count(reader->photos, book.photos[6].View()), 0);
+}
+
+TEST(Faces, ReachAPhotoThatAHalfDrawnPageHasPassed) {
+    const auto application = std::make_shared<Application>(false);
+    ProvidedBook book({.cells = {3, 3, 3, 3}, .photos = 13}, nullptr, application);
+    constexpr int32_t kPage = 2;
+    const auto placeUntil = [&](int asked) {
+        const ProjectGuard guard;
+        const auto page = adopt(book.book()->QueryKvPage(kPage));
+        application->asked = 0;
+        while (application->asked < asked && page->GetPePage()->AdjustLayoutBasedonFacesDoStep() == kOk) continue;
+        return application->asked.load();
+    };
+    ASSERT_EQ(placeUntil(1), 1);
+
+    std::atomic<int> found = 0;
+    FaceScheduler faces([&](int32_t) { ++found; });
+    faces.setListener(application);
+    {
+        const ProjectGuard guard;
+        faces.setBook(book.book());
+    }
+    faces.turned({{kPage, kPage}, {kPage, kPage}, kPage + 1});
+    ASSERT_TRUE(book.eventually([&] { return found >= 3; }));
+    EXPECT_EQ(placeUntil(100), 3);
 }
 
 TEST(Faces, MoveThePhotosOfAPageThatIsEdited) {
