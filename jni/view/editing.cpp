@@ -39,7 +39,7 @@ void CGLEngine::prepareObjects() {
     State& s = *m_state;
     const auto areMissing = [&s] {
         const std::lock_guard guard(s.lock);
-        return s.edit.needsObjects() && s.mode == kPageView && !s.isTurning();
+        return s.needsObjects();
     };
     if (!areMissing()) return;
     // Whoever enters edit mode meets a frame here. The second of them finds the work done: if it were done again, a

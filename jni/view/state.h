@@ -27,6 +27,8 @@ struct CGLEngine::State final : IPageTextures {
     Canvas canvas() { return {painter, layout, book, *this}; }
 
     bool isTurning() const { return playMode != kNoTurn; }
+    // Of the pages that are edited: whether they are due now.
+    bool needsObjects() const { return edit.needsObjects() && mode == kPageView && !isTurning(); }
     void startTurn(PlayMode mode) {
         playMode = mode;
         turnHasStarted = false;

@@ -64,7 +64,7 @@ void CGLEngine::DrawFrame() {
     if (drawFrame(events) == Grid::kMovePage) movePage();
     {
         const std::lock_guard guard(s.lock);
-        if (!s.edit.needsObjects() || s.mode != kPageView || s.isTurning()) return;
+        if (!s.needsObjects()) return;
         // They take as long as many frames, so the pages come to the screen first.
         if (!s.edit.wasDrawn()) return events.add(kEventRedraw);
     }
