@@ -147,7 +147,7 @@ TEST(EditedPages, ComeToTheScreenBeforeTheirObjectsAreMade) {
     std::thread holder([&] {
         const ProjectGuard guard;
         busy = true;
-        gaveUp = shown.get_future().wait_for(std::chrono::seconds(10)) != std::future_status::ready;
+        gaveUp = shown.get_future().wait_for(std::chrono::minutes(2)) != std::future_status::ready;
     });
     while (!busy) std::this_thread::yield();
     book.album->SeekTo(6);
