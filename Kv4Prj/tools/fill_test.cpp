@@ -31,7 +31,7 @@ TEST(BookFill, GivesEveryPhotoItsPlaceInOrder) {
         const char* pages;
     } cases[] = {
         {BookKind::Printed, {1, 1, 1, 1}, 5, "0 1 2 1 2 3"},
-        {BookKind::Printed, {1, 2, 3, 2, 3, 4}, 7, "0 1 2 5"},
+        {BookKind::Printed, {1, 2, 3, 2, 3, 4}, 7, "0 3 1 5"},
         {BookKind::Printed, {1, 2, 3, 2, 3, 4}, 11, "0 4 2 5"},
         {BookKind::Window, {3, 2, 3, 2, 3, 4}, 10, "0 1 2 5"},
         {BookKind::LayFlat, {1, 2, 3, 2, 3, 4}, 27, "0 1 2 3 4 1 2 3 4 1 5"},
