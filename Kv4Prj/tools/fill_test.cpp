@@ -46,6 +46,15 @@ TEST(BookFill, GivesEveryPhotoItsPlaceInOrder) {
     }
 }
 
+TEST(BookFill, PutsPhotosOnBothSidesOfACanvasBook) {
+    BookShop shop({.kind = BookKind::PrintedSides});
+    ASSERT_TRUE(shop.create());
+    IKv4BookPrj& book = *shop.book();
+    EXPECT_EQ(photosOf(*adopt(book.QueryCoverPage(0))), std::vector{shop.photos[0]});
+    EXPECT_EQ(photosOf(*adopt(book.QueryCoverPage(book.GetCoverPagesCount() - 1))), std::vector{shop.photos[1]});
+    EXPECT_EQ(innerPhotosOf(book), std::vector(shop.photos.begin() + 2, shop.photos.end()));
+}
+
 TEST(BookFill, PutsNoPhotoIntoALockedCell) {
     BookShop shop({.onEveryPage = R"(objt{ name{fr} lock{#1} tran{@m(1/2400, 1/2400, 0, 900/2400)}
                                            subs{ imgi{phtp{#1}} rctm{ tran{@m(300, 200, 0, 0)} } } })"});

@@ -3,6 +3,7 @@
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/tools/fill/cover_fill.h"
 #include "Kv4Prj/tools/fill/theme_plan.h"
 #include "Kv4Prj/tools/inner_pages.h"
 
@@ -75,8 +76,7 @@ private:
         BKT(m_module).CopyCoverPages(old, fresh, false, nullptr);
 
         const bool printed = old->IsCoverPrintable(), oldFormat = isOldFormat(*old);
-        tagAutoFillParam fill = {.photos = {}, .flags = kFillCountByPhotos | kFillCover};
-        old->GetUserImgFiles(fill.photos, kShownPhotos);
+        tagAutoFillParam fill = {.photos = photosToPlace(*old), .flags = kFillCountByPhotos | kFillCover};
         fresh->CopyProject(old, onSelectedProduct ? kProjectPaths | kProjectThemeLists : uint32_t{kProjectPaths});
 
         CQuvStringW cover = oldFormat && node.coverGuid.IsEmpty() ? BKT::kDefaultCoverGuid : node.coverGuid;
