@@ -42,6 +42,12 @@ BookPtr givenOrCurrentBook(IKv4Prj* project, IKvBookModuleInternal* module) {
     return project ? asBook(project) : currentBook(module);
 }
 
+BookCovers coversOf(IKv4BookPrj& book) {
+    if (book.IsSpreadedBook()) return BookCovers::OnePiece;
+    const BookPagePtr last = adopt(book.QueryBookPage(book.GetKvPageCount() - 1));
+    return last && last->GetPageType() == kPageTypeOuterBackCover ? BookCovers::Apart : BookCovers::None;
+}
+
 BookPages innerPagesOf(IKv4BookPrj& book) {
     BookPages pages;
     for (int32_t index = 0, count = book.GetInnerPagesCount(); index < count; ++index)
