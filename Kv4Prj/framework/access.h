@@ -54,6 +54,8 @@ ProductPtr productOf(IKvBookModuleInternal* module, uint32_t id);
 ProductPtr givenOrSelectedProduct(IKvBookModuleInternal* module, uint32_t id);
 // False also while the print service must not be asked.
 bool isCatalogUsable(IKvBookModuleInternal* module);
+// What the catalogue lists under "Calendars".
+bool isCalendar(IKvBookModuleInternal* module, Rovenqua::IOrderProduct* product);
 bool isLayFlat(Rovenqua::IOrderProduct* product);
 bool hasWindow(Rovenqua::IOrderProduct* product);
 // Front and back are printed, each on a page of its own.

@@ -78,6 +78,16 @@ TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {
     EXPECT_EQ(pageAt(*shop.book(), 0)->GetFullSize(), (__tag_size{2475, 2550}));
 }
 
+TEST(TemplateChange, GivesACardAnotherDesign) {
+    BookShop shop({.cells = {1, 0}, .photos = 2, .minPages = 2, .maxPages = 2});
+    std::filesystem::remove(shop.coverFile());
+    ASSERT_TRUE(shop.create());
+    const std::string file = shop.folder / "card.prj";
+    shop.writeTemplate(file, {0, 1});
+    ASSERT_TRUE(changeTemplate(shop, file));
+    EXPECT_EQ(outlineOf(*shop.book()), "01");
+}
+
 TEST(TemplateChange, LeavesTheBookWhenTheTemplateIsOfNoUse) {
     BookShop shop;
     ASSERT_TRUE(shop.create());

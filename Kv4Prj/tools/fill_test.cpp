@@ -46,6 +46,45 @@ TEST(BookFill, GivesEveryPhotoItsPlaceInOrder) {
     }
 }
 
+TEST(BookFill, GivesACalendarAllItsMonths) {
+    const std::vector<int> months(13, 1), uneven = {1, 3, 1, 1, 1, 3, 1, 1, 1, 1, 1, 1, 1};
+    const struct {
+        const char* why;
+        bool calendar;
+        int least, most;
+        std::vector<int> cells;
+        int photos;
+        const char* outline;
+    } cases[] = {
+        {"just its pages", false, 13, 13, months, 13, "1111111111111"},
+        {"a calendar may have more", true, 13, 26, months, 5, "1111100000000"},
+        {"and takes no more", true, 13, 26, months, 40, "1111111111111"},
+        {"any number of pages", false, 0, 0, months, 13, "1111111111111"},
+        {"a photo for each month first", true, 13, 26, uneven, 13, "1111111111111"},
+        {"then the others", true, 13, 26, uneven, 16, "1311121111111"},
+        {"no room for the theme", true, 4, 8, months, 5, "111110"},
+        {"a card", false, 0, 0, {1, 0}, 1, "10"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.why);
+        BookShop shop({.cells = c.cells, .photos = c.photos, .minPages = c.least, .maxPages = c.most});
+        std::filesystem::remove(shop.coverFile());
+        if (c.calendar) {
+            std::string catalog = readFile(shop.catalogFile());
+            catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
+            writeFile(shop.catalogFile(), catalog);
+            shop.start();
+        }
+        ASSERT_TRUE(shop.create());
+        for (int opened = 0; opened < 2; ++opened) {
+            EXPECT_EQ(outlineOf(*shop.book()), c.outline) << opened;
+            const auto shown = innerPhotosOf(*shop.book());
+            EXPECT_EQ(shown, std::vector(shop.photos.begin(), shop.photos.begin() + shown.size()));
+            ASSERT_TRUE(shop.reload());
+        }
+    }
+}
+
 TEST(BookFill, PutsPhotosOnBothSidesOfACanvasBook) {
     BookShop shop({.kind = BookKind::PrintedSides});
     ASSERT_TRUE(shop.create());

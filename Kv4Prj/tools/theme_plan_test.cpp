@@ -75,6 +75,7 @@ TEST(ThemePlan, TakesTheWholeThemeWhenTheProductHasJustItsPages) {
                 const ThemePlan plan = planTheme({cells, photos, kPagesByPhotos, pages, pages, layFlat});
                 ASSERT_EQ(plan.size(), cells.size());
                 EXPECT_TRUE(std::ranges::is_sorted(plan) && plan.back() == std::ssize(plan) - 1);
+                EXPECT_EQ(planTheme({cells, photos, kPagesByPhotos, 1, 2 * pages, layFlat, false, true}), plan);
             }
 }
 

@@ -52,8 +52,7 @@ private:
     }
 
     int32_t pagesWithinLimits(IKv4BookPrj& book) {
-        int32_t least, most;
-        m_module->GetCurBookMinMaxInnerPages(least, most, false);
+        const auto [least, most] = pageLimitsOf(*m_module);
         return std::min(std::max(book.GetInnerPagesCount(1), least), most);
     }
 

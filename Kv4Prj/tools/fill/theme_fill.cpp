@@ -31,13 +31,12 @@ BookPages fail(const FillOrder& order, const char* reason) {
 BookPages _FillThemeBook(const FillOrder& order) {
     CBookInnerPagesMgrTool theme(&order.module, nullptr);
     const std::vector<int32_t> cells = theme.CountCells();
-    ThemeOrder wish = {.cells = cells,
-                       .photos = static_cast<int32_t>(order.photos.size()),
-                       .pages = order.pages,
-                       .layFlat = order.book.IsButterflyBinding() != 0,
-                       .window = order.book.IsCoverHasHole() != 0};
-    order.module.GetCurBookMinMaxInnerPages(wish.minPages, wish.maxPages, false);
-    if (std::ssize(cells) < kSmallestTheme && !takesWholeTheme(wish)) return fail(order, "template too short");
+    ThemeOrder wish = themeOrderFor(order.module, cells, order.book.IsButterflyBinding());
+    wish.photos = static_cast<int32_t>(order.photos.size());
+    wish.pages = order.pages;
+    wish.window = order.book.IsCoverHasHole();
+    const bool whole = takesWholeTheme(wish);
+    if (std::ssize(cells) < kSmallestTheme && !whole) return fail(order, "template too short");
 
     BookPages pages;
     for (const int32_t index : planTheme(wish)) {
@@ -51,7 +50,7 @@ BookPages _FillThemeBook(const FillOrder& order) {
         tools.UpdateNotPrintedCoverFirstInnerPageForThemeBook(pages.front(), {});
     }
 
-    const PageNodes nodes = CAssign2PageByTimeSpan::GetThemePageList(order.photos, pages);
+    const PageNodes nodes = CAssign2PageByTimeSpan::GetThemePageList(order.photos, pages, whole);
     for (size_t index = 0; index < pages.size(); ++index) {
         reportPageProgress(order.module, index, pages.size());
         _AutoFillPage(*order.module.GetFrameWork(), *pages[index], nodes[index].photos);

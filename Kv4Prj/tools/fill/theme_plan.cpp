@@ -92,7 +92,8 @@ int32_t cellsAt(const ThemeOrder& order, const ThemePlan& plan, size_t place) {
 
 bool takesWholeTheme(const ThemeOrder& order) {
     const int32_t printed = sizeOf(order.cells) * (order.layFlat ? 2 : 1);
-    return printed > 0 && order.minPages == printed && order.maxPages == printed;
+    const bool hasJustThese = order.minPages == printed && order.maxPages == printed;
+    return printed > 0 && (hasJustThese || (order.everyPage && order.maxPages >= printed));
 }
 
 ThemePlan draftTheme(const ThemeOrder& order) {
