@@ -118,6 +118,17 @@ TEST(BookFill, NamesWhatIsNoPhoto) {
     EXPECT_EQ(log.find(toUtf8(chinese)), log.npos);
 }
 
+TEST(BookFill, NamesPagesThatAreNone) {
+    BookShop shop;
+    std::string pages;
+    for (const char* name : {"Page01", "Page02", "Month01"})
+        pages += "page{ name{" + std::string(name) + "} sclm{#0} size{@xy(2400, 2400)} }";
+    ASSERT_EQ(writeProject(shop.templateFile(), "proj{ vrsn{#1} subs{" + pages + "} }"), "");
+    const std::string log = logOf([&] { shop.create(); });
+    EXPECT_NE(log.find("\"Month01\" is no page"), log.npos);
+    EXPECT_EQ(log.find("\"Page0"), log.npos);
+}
+
 TEST(PageCount, ChangesInFrontOfTheLogoPages) {
     BookShop shop({.photos = 25, .minPages = 4});
     IKv4BookPrj* book = shop.create();
