@@ -214,6 +214,40 @@ TEST(Frames, HaveTheAreaAndTheCentreThatCairoGives) {
         }
 }
 
+// While a page is edited, its photos are drawn by themselves and cut by their masks afterwards.
+TEST(Frames, APhotoHasItsOwnOutlineButNoSecondEdgeAlongItsMask) {
+    const __tag_rect canvas = {0, 0, 100, 100};
+    constexpr struct {
+        const char* why;
+        Place photo, mask;
+        double area;
+    } kCases[] = {
+        {"turned, in a mask that is a little smaller", {50, 50, 80, 50, 30}, {50, 50, 78, 48, 30}, 80 * 50},
+        {"turned, in one that it fills", {50, 50, 80, 50, 30}, {50, 50, 80, 50, 30}, 82.5 * 52.5},
+        {"under an upright mask", {50, 50, 80, 50, 30}, {50, 50, 40, 30}, 40 * 30},
+        {"filling its mask, on broken pixels", {50.3, 50.4, 80.5, 50.5}, {50.3, 50.4, 80.5, 50.5}, 81 * 51},
+        {"filling it in one direction", {50.3, 50.4, 60.5, 50.5}, {50.3, 50.4, 80.5, 50.5}, 60.5 * 51},
+    };
+    for (const auto& [why, photo, mask, area] : kCases) {
+        SCOPED_TRACE(why);
+        Scene scene;
+        ILayer* const layer = scene.photo(fixturePath("420.jpg"), photo);
+        IMask* const frame = scene.rectangle(mask);
+        scene.frame(scene.page(100, 100), layer, frame);
+        const Picture drawn = draw(layer, canvas, 4), cut = draw(frame, canvas, 1);
+        double covered = 0;
+        int lost = 0;
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 100; ++x) {
+                const int alpha = drawn.at(x, y)[3], inside = *cut.at(x, y);
+                covered += alpha / 255.0;
+                lost = std::max(lost, inside * (255 - alpha) / 255);
+            }
+        EXPECT_NEAR(covered / area, 1, 0.02);
+        EXPECT_LE(photo.width < mask.width ? 0 : lost, 4);
+    }
+}
+
 TEST(Frames, ABorderIsARingInsideTheEdgeInTheParentsUnits) {
     Scene scene;
     IOvalMask* const oval = scene.oval({20, 20, 40, 40});
