@@ -178,6 +178,50 @@ TEST(TransparentPictures, TurnedOnesLeaveTheCornersOfTheirBox) {
     }
 }
 
+// A white disc. Each pixel is the mean of n x n places within it.
+Picture discPicture(int width, int height, int channels, int n) {
+    Picture picture(width, height, channels);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            int inside = 0;
+            for (int i = 0; i < n * n; ++i) {
+                const double right = x + (i % n + 0.5) / n, below = y + (i / n + 0.5) / n;
+                inside += std::hypot(right / width - 0.5, below / height - 0.5) < 0.48;
+            }
+            std::fill_n(picture.at(x, y), channels, uint8_t(inside * 255 / (n * n)));
+        }
+    return picture;
+}
+
+TEST(Pictures, HaveSmoothEdgesAlsoWhenTheyAreSqueezed) {
+    const TestFolder folder;
+    writePhoto(folder / "disc.png", discPicture(1000, 1000, 3, 1));
+    writePhoto(folder / "disc.jpg", discPicture(1000, 1000, 3, 1));
+    writePhoto(folder / "sticker.png", discPicture(1000, 1000, 4, 1));
+    writePhoto(folder / "white.png", plainPicture(8, 8, kWhite));
+    for (const __tag_size size : {__tag_size{340, 170}, {113, 340}, {340, 57}}) {
+        const Picture expected = discPicture(size.cx, size.cy, 3, 8);
+        const Place place = over({0, 0, size.cx, size.cy});
+        Scene scene;
+        const struct {
+            const char* why;
+            ILayer* layer;
+            IMask* mask;
+        } cases[] = {
+            {"a photo", scene.photo(folder / "disc.jpg", place), nullptr},
+            {"a sticker", scene.photo(folder / "sticker.png", place), nullptr},
+            {"a tile", scene.tiles(folder / "sticker.png", place, {1000, 1000}), nullptr},
+            {"a mask", scene.photo(folder / "white.png", place), scene.fileMask(folder / "disc.png", place)},
+        };
+        for (const auto& [why, layer, mask] : cases) {
+            IPage* const page = scene.page(size.cx, size.cy, 0);
+            scene.frame(page, layer, mask);
+            EXPECT_TRUE(areClose({expected}, {draw(page, {0, 0, size.cx, size.cy})}, {.psnr = 36}))
+                << why << " at " << size.cx << " x " << size.cy;
+        }
+    }
+}
+
 struct Spot {
     double area = 0, x = 0, y = 0;
     explicit Spot(const Picture& coverage) {
