@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
 #include "foundation/string_tools.h"
@@ -37,7 +38,10 @@ void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page) {
     for (const EditedText& old : edited) {
         const auto text = std::ranges::find_if(
             free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
-        if (text == free.end()) continue;
+        if (text == free.end()) {
+            logLeftOutWords(old.words, old.name.c_str());
+            continue;
+        }
         PH::GetText(*text)->SetText(old.words);
         wrapOuter(*text)->SetPropInt(kEditedKey, 1);
         free.erase(text);

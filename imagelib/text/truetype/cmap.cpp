@@ -60,17 +60,23 @@ Result CharacterMap::load(MStreamHandle stream, Extent cmap) {
     if (cmap.size < size) return kReadFailed;
     ZEL_TRY(records.load(stream, {cmap.offset, size}));
 
+    // Emoji stand in the largest map alone. Some fonts have one that cannot be read, and a good one beside it.
     constexpr uint32_t kWindows = 3;
-    for (const uint32_t encoding : {kUnicodeMap, kSymbolMap, kWholeUnicodeMap})
+    Result result = kUnsupported;
+    for (const uint32_t encoding : {kWholeUnicodeMap, kUnicodeMap, kSymbolMap})
         for (uint32_t at = 4; at < size; at += 8) {
             if (*records.u32(at) != (kWindows << 16 | encoding)) continue;
-            const uint32_t offset = *records.u32(at + 4);
-            if (offset > cmap.size) return kReadFailed;
-            const Extent rest = {cmap.offset + offset, cmap.size - offset};
-            m_encoding = encoding;
-            return encoding == kWholeUnicodeMap ? loadGroups(stream, rest) : loadSegments(stream, rest);
+            result = loadMap(stream, cmap, *records.u32(at + 4), encoding);
+            if (result == kOk) return kOk;
         }
-    return kUnsupported;
+    return result;
+}
+
+Result CharacterMap::loadMap(MStreamHandle stream, Extent cmap, uint32_t offset, uint32_t encoding) {
+    if (offset > cmap.size) return kReadFailed;
+    const Extent rest = {cmap.offset + offset, cmap.size - offset};
+    m_encoding = encoding;
+    return encoding == kWholeUnicodeMap ? loadGroups(stream, rest) : loadSegments(stream, rest);
 }
 
 // Format 4. Some fonts give a length that is too large, or too small for the segments alone.
