@@ -71,7 +71,7 @@ constexpr EffectFamily kFamilies[] = {
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {
-    return mbf_GetPixInfo(colorId == kColorNv21 ? kColorNv21Inside : colorId, layout);
+    return mbf_GetPixInfo(isNv21(colorId) ? kColorNv21Inside : colorId, layout);
 }
 
 bool hasPixels(const MBITMAP& bitmap) { return bitmap.width > 0 && bitmap.height > 0; }
@@ -194,7 +194,7 @@ Result MIPCreateIn(EffectList effects, const MBITMAP* destination, const MBITMAP
         last = effect;
     }
     if (runs > 1 && !isRgb(layout)) return kUnsupported;
-    if (arm::isGenerated(list->effects[0].id, source->colorId))
+    if (arm::isGenerated(list->effects[0].id, layout.colorId))
         for (uint32_t i = 0; i < runs; ++i)
             if (Stage& stage = context->run(i).stage; arm::canCompile(stage)) ZEL_TRY(arm::compile(stage, list->mode));
     context->isMerge = context->first.stage.effect->isMerge;
