@@ -38,6 +38,7 @@ Result s_GetAutoParm(uint32_t effectId, const MBITMAP* source, void* record, uin
     const uint32_t expected = measuredSize(effectId);
     if (!expected) return kOk;
     if (size != expected) return kBadArgument;
+    constexpr int32_t kUnchanged = 256;
     int32_t words[12] = {};
     if (effectId == kEffectAutoColor) {
         ZEL_TRY(MIP_GetAutoColorFormula(source, nullptr, words));
@@ -48,6 +49,8 @@ Result s_GetAutoParm(uint32_t effectId, const MBITMAP* source, void* record, uin
         uint32_t bins[1024] = {};
         ZEL_TRY(MIP_GetHistogram(source, effectId, bins));
         ZEL_TRY(MIP_GetAutoProcessFormula(bins, effectId, words));
+        // No photo is better for less light.
+        if (effectId == kEffectAutoExposure) words[0] = std::max(words[0], kUnchanged);
     }
     std::memcpy(record, words, size);
     return kOk;

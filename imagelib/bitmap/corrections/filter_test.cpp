@@ -85,8 +85,11 @@ TEST_F(CorrectionsTest, FilterTakesItsRecords) {
 
     EXPECT_EQ(filter(kEffectNegative, 3, picture.bitmap, target.bitmap), kOk) << "any size";
     EXPECT_EQ(firstPixel(target.bitmap), (Color{155, 155, 155}));
-    // The highest light, 32, asks for 153.
     EXPECT_EQ(filter(kEffectAutoExposure, 48, picture.bitmap, target.bitmap), kOk);
-    EXPECT_NE(words[0], 256) << "the record comes back as it was used";
+    EXPECT_EQ(words[0], 256) << "no blacks ask for less light, which no photo gets";
+    EXPECT_EQ(firstPixel(target.bitmap), (Color{100, 100, 100}));
+    paint(picture.bitmap, {0, 0, 0}, 0, 4);
+    EXPECT_EQ(filter(kEffectAutoExposure, 48, picture.bitmap, target.bitmap), kOk);
+    EXPECT_EQ(words[0], 388) << "the record comes back as it was used";
     EXPECT_EQ(words[1], 0);
 }
