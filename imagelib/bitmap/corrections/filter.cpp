@@ -7,6 +7,9 @@
 #include "imagelib/bitmap/effect_planes.h"
 #include "imagelib/convert/pool.h"
 #include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/measure.h"
+
+using namespace effects;
 
 namespace {
 
@@ -45,6 +48,8 @@ Result s_GetAutoParm(uint32_t effectId, const MBITMAP* source, void* record, uin
     } else if (effectId == kEffectAutoBrightness) {
         ZEL_TRY(MIP_GetAutoBrightnessPara(source, words));
         words[0] = std::clamp(level, 1, 10) * words[0] / 10;
+    } else if (effectId != kEffectAutoExposure && isPlain(countRgb(*source))) {
+        for (const int gain : {0, 5, 10}) words[gain] = kUnchanged;
     } else {
         uint32_t bins[1024] = {};
         ZEL_TRY(MIP_GetHistogram(source, effectId, bins));

@@ -207,6 +207,8 @@ struct RgbCounters {
     RgbCounts joined() const;
 };
 RgbCounts countRgb(const MBITMAP& image);
+// A card with a few words, or the sky at night: behind all else lies one colour, which stretched levels would lose.
+bool isPlain(const RgbCounts& counts);
 
 int64_t countOf(const Bins& bins);
 int64_t sumOf(const Bins& bins);  // of all counted values
