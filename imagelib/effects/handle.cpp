@@ -78,9 +78,9 @@ bool hasPixels(const MBITMAP& bitmap) { return bitmap.width > 0 && bitmap.height
 
 Result setUp(Run& run, const Effect* effect, const MIPEffect& given) {
     Stage& stage = run.stage;
-    if (!effect || (isPackedYuv(stage.layout) && !effect->takesPackedYuv)) return kUnsupported;
+    if (!effect || (isPackedYuv(stage.layout) && !effect->changesPackedYuv)) return kUnsupported;
     if (effect->recordSize != kNoRecord && (given.paramSize != effect->recordSize || !given.param)) return kBadArgument;
-    if (effect->accepts && !effect->accepts(stage.layout)) return kUnsupported;
+    if (effect->changes && !effect->changes(stage.layout)) return kUnsupported;
     stage.effect = effect;
     if (effect->setUp) ZEL_TRY(effect->setUp(stage, given.param));
     run.window = effect->window ? effect->window(stage) : Window{};

@@ -132,12 +132,12 @@ std::span<const Effect> saturationEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectSaturation,
          .recordSize = sizeof(MIPSaturationParam),
-         .accepts = [](const PixelLayout& layout) { return hasRgbBytes(layout) || isSemiPlanar(layout); },
+         .changes = [](const PixelLayout& layout) { return hasRgbBytes(layout) || isSemiPlanar(layout); },
          .setUp = setUpSaturation,
          .slow = changeSaturation},
         {.id = kEffectNaturalSaturation,
          .recordSize = sizeof(MIPSaturationParam),
-         .accepts = hasRgbBytes,
+         .changes = hasRgbBytes,
          .setUp = setUpNaturalSaturation,
          .slow = changeNaturalSaturation},
     };

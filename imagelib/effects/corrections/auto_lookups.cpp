@@ -61,7 +61,7 @@ Result setUpBrightness(Stage& stage, void* record) {
 constexpr Effect lookup(uint32_t id, uint32_t recordSize, Result (*setUp)(Stage&, void*)) {
     return {.id = id,
             .recordSize = recordSize,
-            .accepts = isRgbOrGray,
+            .changes = isRgbOrGray,
             .setUp = setUp,
             .folding = Folding::BeginsOnly,
             .forRgb = true,
@@ -78,13 +78,13 @@ std::span<const Effect> autoLookupEffects() {
         lookup(kEffectAutoColor, sizeof(MIPAutoColorParam), setUpColor),
         {.id = kEffectAutoExposure,
          .recordSize = sizeof(MIPAutoExposureParam),
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUpExposure,
          .forRgb = true,
          .keepsArea = true},
         {.id = kEffectAutoBrightness,
          .recordSize = sizeof(MIPAutoBrightnessParam),
-         .accepts =
+         .changes =
              [](const PixelLayout& layout) { return layout.colorId == kColorBgr24 || layout.colorId == kColorRgb565; },
          .setUp = setUpBrightness},
     };

@@ -61,7 +61,7 @@ std::span<const Effect> whiteBalanceEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectWhiteBalance,
          .recordSize = sizeof(MIPWhiteBalanceParam),
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUp,
          .slow = balanceBand,
          .forRgb = true,

@@ -6,7 +6,7 @@ TEST(HighlightGlow, LightensSoftenedLights) {
     EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{192, 192}}, kColorRgb24), (Grays{{255, 255}}));
     EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{129, 129}}, kColorRgb24), (Grays{{142, 142}}));
     EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{128}}, kColorRgb24), Grays{{128}});
-    EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{192}}, kColorRgba32), Grays{{192}}) << "24 bits only";
+    EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{129, 129}}, kColorRgba32), (Grays{{142, 142}}));
 }
 
 TEST(HighlightGlow, KeepsColours) {
