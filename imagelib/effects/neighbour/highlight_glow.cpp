@@ -19,7 +19,7 @@ Result setUpHighlightGlow(Stage& stage, void* record) {
     ZEL_TRY(makeState(stage, record, &state));
     for (int32_t i = 128; i < 256; ++i)
         state->glow[static_cast<size_t>(i)] =
-            static_cast<uint8_t>(toByte(i + 13 * static_cast<int32_t>(std::sqrt(i - 128))));
+            static_cast<uint8_t>(toByte(i + static_cast<int32_t>(13 * std::sqrt(i - 128))));
     return kOk;
 }
 
