@@ -24,12 +24,21 @@ CGLEngine::~CGLEngine() {
 
 // --- With the GL context
 
-void CGLEngine::Setup() {
+void CGLEngine::setUp() {
     State& s = *m_state;
-    const std::lock_guard guard(s.lock);
     // A context that should have been preserved may be lost all the same, and its textures with it.
     s.contextIsNew = !s.preservesContext || !glIsTexture(s.painter.white());
     s.painter.Setup();
+}
+
+void CGLEngine::tearDown() {
+    m_state->provider.deleteAllTexture();
+    m_state->painter.deleteDefaultTexture();
+}
+
+void CGLEngine::Setup() {
+    const std::lock_guard guard(m_state->lock);
+    setUp();
 }
 
 void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
@@ -77,8 +86,7 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     if (!s.painter.isSetUp()) return Grid::kNothing;
     if (s.exitRequested) {
         drawPages(events);
-        s.provider.deleteAllTexture();
-        s.painter.deleteDefaultTexture();
+        tearDown();
         events.add(kEventClosed);
         return Grid::kNothing;
     }

@@ -136,6 +136,10 @@ private:
     static void dataProviderCallback(int32_t code, int32_t argument, const char16_t* text, void* view);
     void DataLoaded(int32_t code, const char16_t* text);
 
+    // All that becomes of the view's GL objects as a whole: before the first frame in a context, and in the last one.
+    void setUp();
+    void tearDown();
+
     // These hold the view's lock, or are called under it; but movePage and changePages wait for the project lock first.
     Grid::Outcome drawFrame(EventsToSend& events);
     void drawPages(EventsToSend& events);
