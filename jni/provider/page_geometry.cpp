@@ -68,13 +68,8 @@ OpenPage openPage(IKv4Prj& project, const PageMap& map, int32_t viewPage, const 
     open.views = map.viewPagesOf(index);
 
     const bool inner = open.page->GetPageType() == kPageTypeInner;
-    int64_t width = size.width, height = size.height;
-    if (open.isSpread()) {
-        width *= 2;
-    } else if (inner) {
-        width -= size.coverDistance.cx;
-        height -= 2 * int64_t{size.coverDistance.cy};
-    }
+    const __tag_size each = inner ? size.inner() : size.cover();
+    const int64_t width = each.cx * int64_t{open.isSpread() ? 2 : 1}, height = each.cy;
     // What bounds a picture's side in the image library also keeps the sums below in range.
     constexpr int64_t kLongestSide = 1 << 15;
     const __tag_rect cut = open.page->GetRectWithoutBinding();

@@ -52,7 +52,6 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
         const __tag_rect belowTitle = {0, 100, width, height - 100};
         SetWorkspace(&belowTitle);
     }
-    if (s.mode == kGridView) s.grid.resize(s.surface, s.gridSettings);
     s.painter.InitDefaultTexture();
     if (s.contextIsNew) {
         // In this order, since the second forgets also what is discarded in between.
@@ -264,7 +263,9 @@ void CGLEngine::SetWorkspace(const __tag_rect* area) {
     const std::lock_guard guard(s.lock);
     // The objects of the edited pages have the old size.
     if (std::exchange(s.workspace, *area) != *area) s.edit.showOther();
-    s.provider.SetPageSize((area->right - area->left) / 2, area->bottom - area->top);
+    s.pageSize.width = (area->right - area->left) / 2;
+    s.pageSize.height = area->bottom - area->top;
+    s.provider.SetPageSize(s.pageSize.width, s.pageSize.height);
     s.updateLayout();
 }
 
@@ -273,8 +274,7 @@ void CGLEngine::SetThumbnailSize(int32_t width, int32_t height) { m_state->provi
 void CGLEngine::SetCoverDist(int32_t x, int32_t y) {
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
-    s.coverDistX = static_cast<float>(x);
-    s.coverDistY = static_cast<float>(y);
+    s.pageSize.coverDistance = {x, y};
     s.updateLayout();
     s.provider.SetCoverDist(x, y);
 }
@@ -460,7 +460,7 @@ int32_t CGLEngine::EnterMultiPage() {
     const std::lock_guard guard(s.lock);
     if (s.mode != kPageView) return 1;
     if (s.isTurning()) s.endTurn(events);
-    s.grid.open(s.position, s.surface, s.gridSettings);
+    s.grid.open(s.position, s.surface, s.pageSize, s.gridSettings);
     s.mode = kGridView;
     s.edit.showOther();
     s.showPagesAround();
