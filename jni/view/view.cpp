@@ -49,8 +49,8 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     if (isValid(&s.workspace)) {
         s.updateLayout();
     } else {
-        const __tag_rect belowTitle = {0, 100, width, height - 100};
-        SetWorkspace(&belowTitle);
+        const __tag_rect area = GetAvailableArea();
+        SetWorkspace(&area);
     }
     s.painter.InitDefaultTexture();
     if (s.contextIsNew) {
@@ -64,6 +64,17 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     }
     s.contextIsNew = false;
     s.showPagesAround();
+}
+
+bool CGLEngine::FindSurface() {
+    const std::lock_guard guard(m_state->lock);
+    GLint viewport[4] = {};
+    if (!m_state->painter.isSetUp()) glGetIntegerv(GL_VIEWPORT, viewport);
+    const GLint width = viewport[2], height = viewport[3];
+    if (width < 1 || height < 1) return false;
+    setUp();
+    ViewportChanged(width, height);
+    return true;
 }
 
 void CGLEngine::DrawFrame() {
@@ -254,7 +265,11 @@ void CGLEngine::SetAvailableArea(const __tag_rect* area) {
 
 __tag_rect CGLEngine::GetAvailableArea() {
     const std::lock_guard guard(m_state->lock);
-    return m_state->available;
+    if (isValid(&m_state->available)) return m_state->available;
+    constexpr int32_t kTitle = 100;
+    const int32_t width = toI32(m_state->surface.width), height = toI32(m_state->surface.height);
+    const int32_t margin = height > 2 * kTitle ? kTitle : 0;
+    return {0, margin, width, height - margin};
 }
 
 void CGLEngine::SetWorkspace(const __tag_rect* area) {
