@@ -136,6 +136,7 @@ private:
     std::shared_ptr<CGLEngine> view();
     // The view, made if need be, with all that it must know of the open book.
     std::shared_ptr<CGLEngine> InitGLEngine();
+    void placeBook(CGLEngine& shown, const __tag_rect& area);
     // Asks the view, if there is one.
     template <class Answer, class... Parameters, class... Arguments>
     Answer ask(Answer (CGLEngine::*operation)(Parameters...), Arguments... arguments) {

@@ -55,14 +55,15 @@ enum Half { kLeftHalf = 0, kRightHalf = 1 };
 // The spread is scaled to cover two pictures side by side, and centred on them.
 PagePicture halfOf(const Sheet& spread, Half half, __tag_size size, const char16_t* path, int32_t quality) {
     const double scale = std::max(size.cy / spread.height, 2.0 * size.cx / spread.width);
-    const auto start = [scale](int32_t edge, double extent, double wanted) {
-        const double scaledEdge = std::floor(scale * edge + 0.5);
-        const double spare = std::trunc(scaledEdge + scale * extent) - scaledEdge - wanted;
-        return scaledEdge + std::trunc(std::max(spare, 0.0) / 2);
-    };
-    const double left = start(spread.cut.left, spread.width, 2.0 * size.cx) + (half == kRightHalf ? size.cx : 0);
-    const double top = start(spread.cut.top, spread.height, size.cy);
-    return spread.picture(scale, {toI32(left), toI32(top), toI32(left + size.cx), toI32(top + size.cy)}, path, quality);
+    const double scaledEdge = std::floor(scale * spread.cut.top + 0.5);
+    const double spare = std::trunc(scaledEdge + scale * spread.height) - scaledEdge - size.cy;
+    const int32_t top = toI32(scaledEdge + std::trunc(std::max(spare, 0.0) / 2));
+    // The fold lies between two pixels, so that each half ends where the other begins.
+    const int32_t fold = rounded(scale * spread.page->GetFullSize().cx / 2);
+    const int32_t left = half == kRightHalf ? fold : fold - size.cx;
+    PagePicture picture = spread.picture(scale, {left, top, left + size.cx, top + size.cy}, path, quality);
+    picture.sheet.cx = 2 * fold;
+    return picture;
 }
 
 // The rightmost `frontWidth` pixels of the cover.
