@@ -196,6 +196,17 @@ TEST(ShareFile, CarriesTheWholeBook) {
     }
 }
 
+TEST(ShareFile, HasEachPageOfACardOnce) {
+    BookShop shop({.cells = {1, 1}, .photos = 2, .minPages = 2, .maxPages = 2, .cellsFillPage = true});
+    std::filesystem::remove(shop.coverFile());
+    ASSERT_NE(shop.create(), nullptr);
+    Export share(shop);
+    ASSERT_EQ(share.run(), kOk);
+    EXPECT_EQ(share.progress, (std::vector<std::pair<int32_t, int32_t>>{{1, 2}, {2, 2}}));
+    for (const int page : {0, 1})
+        EXPECT_EQ(photoAtCentre(readPhoto(share.folder + numbered("/ScrapBook_%03d.jpg", page)), 2), page);
+}
+
 // Several pages are drawn at the same time, from copies.
 TEST(ShareFile, ShowsEachPageAsItLooksAlone) {
     BookShop shop({.photos = 12});

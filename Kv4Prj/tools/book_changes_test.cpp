@@ -44,6 +44,31 @@ TEST(TemplateChange, RebuildsTheBookFromTheNewPages) {
     EXPECT_EQ(sorted(photosOf(book)), sorted(shop.photos));
 }
 
+TEST(TemplateChange, NeitherLosesNorDoublesAPhotoHoweverOften) {
+    using enum BookKind;
+    for (const BookKind kind : {Printed, Hard, Window, LayFlat, PrintedFront, PrintedSides})
+        for (const bool withCover : {false, true})
+            for (const bool chosenByHand : {false, true}) {
+                SCOPED_TRACE("kind " + std::to_string(uint32_t(kind)) + (withCover ? ", with a cover" : "") +
+                             (chosenByHand ? ", chosen by hand" : ""));
+                BookShop shop({.kind = kind, .coverCells = 2});
+                ASSERT_TRUE(shop.create());
+                std::filesystem::create_directories(shop.folder / "Other");
+                const std::string file = withCover ? shop.templateFile() : std::string(shop.folder / "Other/New.prj");
+                shop.writeTemplate(file, {1, 1, 1, 1}, kind == LayFlat);
+                const Cells front = coverCellsOf(*shop.book());
+                if (chosenByHand && !front.empty()) {
+                    front[0]->SetLayerFileName(shop.addPhoto("chosen.jpg", 50));
+                    front[0]->SetPropInt(u"LayerEdited", 1);
+                }
+                const auto photos = sorted(photosOf(*shop.book()));
+                for (int change = 1; change <= 4; ++change) {
+                    ASSERT_TRUE(changeTemplate(shop, file));
+                    EXPECT_EQ(sorted(photosOf(*shop.book())), photos) << "change " << change;
+                }
+            }
+}
+
 TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {
     BookShop shop;
     ASSERT_TRUE(shop.create());
@@ -51,6 +76,16 @@ TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {
     ASSERT_TRUE(changeTemplate(shop, shop.templateFile(BookKind::Hard), true));
     EXPECT_EQ(outlineOf(*shop.book()), "Ff11111110bB");
     EXPECT_EQ(pageAt(*shop.book(), 0)->GetFullSize(), (__tag_size{2475, 2550}));
+}
+
+TEST(TemplateChange, GivesACardAnotherDesign) {
+    BookShop shop({.cells = {1, 0}, .photos = 2, .minPages = 2, .maxPages = 2});
+    std::filesystem::remove(shop.coverFile());
+    ASSERT_TRUE(shop.create());
+    const std::string file = shop.folder / "card.prj";
+    shop.writeTemplate(file, {0, 1});
+    ASSERT_TRUE(changeTemplate(shop, file));
+    EXPECT_EQ(outlineOf(*shop.book()), "01");
 }
 
 TEST(TemplateChange, LeavesTheBookWhenTheTemplateIsOfNoUse) {
@@ -78,7 +113,7 @@ TEST(CoverFill, TakesTheOldestPhotosButRespectsWhatWasChosenByHand) {
     } cases[] = {
         {"the two oldest", BookKind::Printed, -1, {0, 1}, {2, 3, 4}},
         {"the very photo is there already", BookKind::Printed, 1, {0, 1}, {2, 3, 4}},
-        {"another photo is there", BookKind::Printed, 4, {0, 4}, {1, 2, 3, 4}},
+        {"another photo is there", BookKind::Printed, 4, {0, 4}, {1, 2, 3}},
         {"no printed cover", BookKind::Hard, -1, {}, {4, 3, 2, 1, 0}},
     };
     for (const auto& c : cases) {

@@ -134,7 +134,7 @@ TEST(PageCommands, KeepThePhotosWhenTheProductHasNoLimits) {
     const BookPagePtr page = adopt(book->CreateInnerPage(0, 1));
     const tagPagesChangeParam change{.command = Command::kInsert, .page = page, .pages = {}, .index = 3};
     EXPECT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoChangeKvPages)->Do(0, reinterpret_cast<intptr_t>(&change), nullptr));
-    EXPECT_EQ(outlineOf(*book), "Sf1010b");
+    EXPECT_EQ(outlineOf(*book), "Sf101000b");
 }
 
 TEST(PageCommands, CanAllBeTakenBack) {

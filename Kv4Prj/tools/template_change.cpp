@@ -3,7 +3,8 @@
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
-#include "Kv4Prj/tools/fill/theme_plan.h"
+#include "Kv4Prj/tools/fill/cover_fill.h"
+#include "Kv4Prj/tools/fill/fillers.h"
 #include "Kv4Prj/tools/inner_pages.h"
 
 namespace {
@@ -75,8 +76,7 @@ private:
         BKT(m_module).CopyCoverPages(old, fresh, false, nullptr);
 
         const bool printed = old->IsCoverPrintable(), oldFormat = isOldFormat(*old);
-        tagAutoFillParam fill = {.photos = {}, .flags = kFillCountByPhotos | kFillCover};
-        old->GetUserImgFiles(fill.photos, kShownPhotos);
+        tagAutoFillParam fill = {.photos = photosToPlace(*old), .flags = kFillCountByPhotos | kFillCover};
         fresh->CopyProject(old, onSelectedProduct ? kProjectPaths | kProjectThemeLists : uint32_t{kProjectPaths});
 
         CQuvStringW cover = oldFormat && node.coverGuid.IsEmpty() ? BKT::kDefaultCoverGuid : node.coverGuid;
@@ -109,7 +109,10 @@ private:
         const BookPtr fresh = asBook(adopt(CreateKv4Prj()));
         if (!fresh) return {};
         fresh->CreateFromTemplate(inOrientationOf(old, file));
-        if (!fresh->GetPePrj() || fresh->GetPePrj()->IsLocked() || fresh->GetInnerPagesCount() < kSmallestTheme)
+        if (!fresh->GetPePrj() || fresh->GetPePrj()->IsLocked()) return {};
+        const std::vector<int32_t> cells = CBookInnerPagesMgrTool(m_module, fresh).CountCells();
+        if (std::ssize(cells) < kSmallestTheme &&
+            !takesWholeTheme(themeOrderFor(*m_module, cells, fresh->IsButterflyBinding())))
             return {};
 
         fresh->GetPEPropWrapper()->SetPropertyString(u"templateID", node.templateKey);

@@ -70,6 +70,13 @@ __tag_size shareSizeOf(IKv4PrjPage& page, int32_t sizeKind) {
 // Each needs the memory of its page and of one photo.
 size_t pagesAtOnce() { return std::clamp(std::thread::hardware_concurrency(), 1u, 3u); }
 
+// The cover's back is one more than the pages, whether or not it has a page of its own.
+int32_t sidesOf(IKv4Prj& project) {
+    const BookPtr book = asBook(&project);
+    const bool isBare = book && !book->IsButterflyBinding() && coversOf(*book) == BookCovers::None;
+    return project.GetKvPageCount() + !isBare;
+}
+
 // The pictures of one export, and their entries in the description.
 class ShareImages {
 public:
@@ -129,13 +136,13 @@ private:
 
     // The front, the pages behind the first, the back.
     Result savePages(IKv4Prj& project) {
-        const int32_t pages = project.GetKvPageCount();
+        const int32_t pages = project.GetKvPageCount(), sides = sidesOf(project);
         const auto pictureOf = [&](int32_t index) {
             const bool isCover = index == 0 || index == pages;
             return (isCover ? pictureOfCover : pictureOfPage)(&project, index, m_size,
                                                               widePath(imageName(index)).c_str(), m_quality);
         };
-        return saveInSteps(pages + 1, "SaveFile", pictureOf, [&](int32_t index) { list(1, index + 1, pages + 1); });
+        return saveInSteps(sides, "SaveFile", pictureOf, [&](int32_t index) { list(1, index + 1, sides); });
     }
 
     // A lay-flat book has no cover: its first photo and a picture of the caller's stand in.
@@ -277,7 +284,7 @@ Result CKv4FrameWork::CreateShareFile(const char* target, const char* folder, in
     ZEL_TRY(addPageSounds(work, sounds));
     ZEL_TRY(work.writeDescription());
     if (writeAnimation(book, work.pathOf("animation.json")) == kFailed) return kFailed;
-    ZEL_TRY(packInto(target, folder, book->GetKvPageCount() + 1));
+    ZEL_TRY(packInto(target, folder, sidesOf(*book)));
 
     for (const std::string& source : handedOver) work.dropSource(source);
     return kOk;
