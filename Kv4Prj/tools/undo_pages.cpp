@@ -4,6 +4,7 @@
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/helpers/helpers.h"
 
 using namespace ProjectEngine;
@@ -29,11 +30,16 @@ bool CBookPagesChangeUndoRedo::areSame(const State& a, const State& b) {
 int32_t CBookPagesChangeUndoRedo::restore(const State& state) const {
     IProject* document = m_project ? m_project->GetPePrj() : nullptr;
     if (!document) return 0;
-    if (const State now = present(); document->IsLocked() || !(areSame(now, m_before) || areSame(now, m_after)))
-        return 1;
+    const State now = present();
+    if (document->IsLocked() || !(areSame(now, m_before) || areSame(now, m_after))) return 1;
     const BookPtr book = asBook(m_project);
     const bool resorts = !book || !book->IsGraduateBook();
 
+    // Whatever was put on such a page since goes with it.
+    for (int32_t index = 0; index < m_project->GetKvPageCount(); ++index)
+        if (const auto page = adopt(m_project->QueryKvPage(index));
+            std::ranges::count(state.sheets, page->GetPePage(), &Sheet::page) == 0)
+            for (const CQuvStringW& photo : photosOf(*page)) logLeftOut(photo, "its page was taken back");
     if (resorts) m_project->BeginReSortPagePaper();
     PH::RemovePageFromProject(document, -1);
     for (const Sheet& sheet : state.sheets) document->InsertPage(-1, sheet.page);
