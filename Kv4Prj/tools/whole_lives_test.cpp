@@ -35,13 +35,18 @@ const Theme kThemes[] = {
     {"Themes", {1, 2, 3, 1, 2, 1}, 1}, {"Other", {2, 1, 1, 4, 2, 2, 1}, 3}, {"Bare", {1, 1, 2, 1}, 0}};
 
 struct Shop : BookShop {
-    Shop() : BookShop({.photos = 0, .minPages = 4, .maxPages = 20}) {
+    // On every page a decoration that its designer has locked.
+    static constexpr char kDecoration[] = R"(
+        objt{ name{cl--bg} lock{#1} tran{@m(1/2400, 1/2400, 0, 0)} subs{ imgi{file{@p("paper.jpg")}} rctm{ tran{@m(200, 200, 0, 0)} } } })";
+
+    Shop() : BookShop({.photos = 0, .minPages = 4, .maxPages = 20, .onEveryPage = kDecoration}) {
         std::string templates;
         for (const Theme& theme : kThemes) {
             std::filesystem::create_directories(folder / (std::string(theme.folder) + "/cover"));
             for (const BookKind kind : kKinds) {
                 const std::string number = std::to_string(uint32_t(kind));
                 writeTemplate(fileOf(theme, kind), theme.cells, kind == BookKind::LayFlat);
+                if (&theme == &kThemes[1]) lockGrounds(fileOf(theme, kind));
                 templates += "<template name='Our book' theme='" + std::string(theme.folder) + number + "' file='" +
                              fileOf(theme, kind) + "' venderskuid='" + number + "'/>";
             }
@@ -58,6 +63,14 @@ struct Shop : BookShop {
     }
 
     std::vector<CQuvStringW> all;
+
+private:
+    static void lockGrounds(const std::string& file) {
+        const auto document = adopt(OpenPeprj(wide(file)));
+        for (int32_t index = 0; index < document->GetPageCount(); ++index)
+            PH::FindObjByID(PH::GetSubPage(document, index), "bg")->Lock(true);
+        EXPECT_TRUE(document->Save());
+    }
 };
 
 class Life {
@@ -328,7 +341,11 @@ private:
         if (photo.IsEmpty()) return tell("no photo");
         tell("behind page " + std::to_string(book().GetPageIndex(page)) + ": " + nameOf(toUtf8(photo)));
         if (const auto old = adopt(page->QueryBgSpreadObj())) m_mayGo.insert(toUtf8(layerFileOf(*old)));
+        const int32_t objects = page->GetBgObjsCount();
         KVPRJ::SetBackground4KVPage(page, nullptr, photo, nullptr);
+        const auto background = adopt(page->QueryBgSpreadObj());
+        if (!background || layerFileOf(*background) != photo || page->GetBgObjsCount() != objects)
+            fail("the photo does not take the ground's place");
     }
 
     // --- Taking back
