@@ -21,7 +21,7 @@ int32_t CKv4BookPrj::CreateFromPePrj(const char16_t* templatePath, const char16_
 }
 
 void CKv4BookPrj::stampProduct() {
-    SetPropInt(u"SubType", binding() == BookBinding::Butterfly ? kButterflySubType : 0);
+    SetPropInt(u"SubType", m_madeAs == BookBinding::Butterfly ? kButterflySubType : 0);
     IKv4FrameWork* framework = frameworkOf(GetModInternal());
     const auto product = productOf(framework, framework ? framework->GetSelProduct() : 0);
     if (!product) return;
