@@ -47,6 +47,8 @@ ProductPtr givenOrSelectedProduct(IKvBookModuleInternal* module, uint32_t id);
 // False also while the print service must not be asked.
 bool isCatalogUsable(IKvBookModuleInternal* module);
 bool isLayFlat(Rovenqua::IOrderProduct* product);
+// Spreads never become single pages, nor these spreads. A product that is not known may be bound in either way.
+bool hasBindingOf(IKv4BookPrj& book, Rovenqua::IOrderProduct* product);
 bool hasWindow(Rovenqua::IOrderProduct* product);
 // Front and back are printed, each on a page of its own.
 bool hasPrintedSides(Rovenqua::IOrderProduct* product);

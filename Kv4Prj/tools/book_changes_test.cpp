@@ -168,6 +168,19 @@ TEST(SizeChange, GivesTheInnerPagesTheirNewShape) {
         for (int c = 0; c < 3; ++c) EXPECT_NEAR(page.at(x, 40)[c], kPaperColor[c], 5) << "the ground fills it";
 }
 
+TEST(SizeChange, KeepsThePhotoBehindTheWindow) {
+    BookShop shop({.kind = BookKind::Window});
+    ASSERT_TRUE(shop.create());
+    const auto photoBox = [&] { return boxOfColor(pictureOf(shop, 2, 600), BookFiles::colorOf(0)); };
+    const __tag_rect before = photoBox();
+    KV4_PAPER paper;
+    paper.width = paper.height = 8;
+    const auto tool = shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange);
+    ASSERT_TRUE(tool->Do(uint32_t(BookKind::Window), reinterpret_cast<intptr_t>(&paper), nullptr));
+    EXPECT_EQ(photoBox(), before);
+    EXPECT_FALSE(tool->Do(uint32_t(BookKind::LayFlat), reinterpret_cast<intptr_t>(&paper), nullptr));
+}
+
 TEST(NeededPhotos, FollowTheTemplatesCells) {
     BookShop shop({.cells = {1, 2, 3, 2, 3, 4}});
     ASSERT_TRUE(shop.create());
