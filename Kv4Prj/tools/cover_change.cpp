@@ -114,16 +114,14 @@ public:
         const auto design = adopt(BKT(m_module).CreateCustomCover(name, product));
         if (!design) return false;
 
-        const BookPagePtr old = adopt(book->QueryCoverPage(0));
         const Photos photos = photosOnCoverOf(*book);
-        const std::vector<EditedText> texts = old ? editedTextsOn(*old) : std::vector<EditedText>();
+        const std::vector<EditedText> texts = editedTextsOnCover(*book);
         BKT tools(m_module);
         tools.PutOnPrintedCover(design, book);
         tools.FitCover(book, product);
         tools.InitCustomCoverCopyRightText(book);
-        const BookPagePtr cover = adopt(book->QueryCoverPage(0));
         keepPhotos(*m_module, *book, carryPhotos(photos, *book));
-        if (cover) carryTexts(texts, *cover);
+        carryTextsToCover(texts, *book);
         tools.FitSpine(book);
         tools.SetLogoPage(book);
         book->SetDirty(1);

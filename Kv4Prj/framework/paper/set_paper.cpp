@@ -88,8 +88,7 @@ void CKvBookDoSetPaperImp::_ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj
     const ProductPtr product = productOf(m_module, paper.specId);
     const bool layFlat = book.IsButterflyBinding();
     const std::vector<CQuvStringW> photos = userPhotosOn(coverPagesOf(book));
-    const BookPagePtr old = adopt(book.QueryCoverPage(0));
-    const std::vector<EditedText> texts = old ? editedTextsOn(*old) : std::vector<EditedText>();
+    const std::vector<EditedText> texts = editedTextsOnCover(book);
 
     bool renewed = work == Work::CoverFirst;
     if (product) {
@@ -106,7 +105,7 @@ void CKvBookDoSetPaperImp::_ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj
     if (renewed && product && product->IsPrintedCover()) {
         tools.InitCustomCoverCopyRightText(currentBook(m_module));
         CBookDoAutoFillCover(m_module, &book).After(photos);
-        if (const BookPagePtr front = adopt(book.QueryCoverPage(0))) carryTexts(texts, *front);
+        carryTextsToCover(texts, book);
     }
     logStep("CKvBookDoSetPaperImp _ApplyCoverToBook end");
 }
