@@ -338,6 +338,25 @@ TEST(Thumbnail, ShowsTheFirstPhotoOrTheCover) {
     }
 }
 
+TEST(DisplaySize, StaysWhenABookLosesItsPages) {
+    for (const BookKind kind : {BookKind::Printed, BookKind::Hard, BookKind::LayFlat}) {
+        SCOPED_TRACE(uint32_t(kind));
+        BookShop shop({.kind = kind});
+        ASSERT_NE(shop.create(), nullptr);
+        const auto sizes = [&] {
+            __tag_size open{}, distance{}, page{};
+            EXPECT_TRUE(shop.framework->GetDisplaySize(1280, 800, &open, &distance, kind == BookKind::LayFlat));
+            EXPECT_TRUE(shop.framework->GetThumbnailDisplaySize(300, 200, &page));
+            return std::vector{open, distance, page};
+        };
+        const auto before = sizes();
+        while (shop.book()->GetInnerPagesCount() > 1) shop.book()->RemoveInnerpage(0);
+        EXPECT_EQ(sizes(), before) << "one page";
+        shop.book()->RemoveInnerpage(0);
+        EXPECT_EQ(sizes(), before) << "none";
+    }
+}
+
 TEST(FitInSize, KeepsTheRatioInsideTheBox) {
     const struct {
         __tag_size box, source, expected;

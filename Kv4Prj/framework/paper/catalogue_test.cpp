@@ -197,3 +197,26 @@ TEST(Catalogue, SaysHowWideASpreadCoverIs) {
         }
     }
 }
+
+TEST(Catalogue, SharesPicturesOfOneSize) {
+    Catalogue shop({.photos = 3});
+    for (const int product : {0, 2, 3, 4, 11, 12}) {
+        SCOPED_TRACE(kProducts[product].type + std::to_string(product));
+        ASSERT_TRUE(shop.make(product));
+        ASSERT_EQ(share(shop), kOk);
+        const auto sizeOf = [&](int image) {
+            char name[32];
+            std::snprintf(name, sizeof name, "/work/ScrapBook_%03d.jpg", image);
+            const Picture picture = readPhoto(shop.folder / (name + 1));
+            return __tag_size{picture.width, picture.height};
+        };
+        // The first of a lay-flat book is its first photo, and the last one the caller's.
+        const __tag_size size = sizeOf(1);
+        for (int image = 1; image < 4; ++image) EXPECT_EQ(sizeOf(image), size) << image;
+        if (!kProducts[product].layFlat) {
+            EXPECT_EQ(sizeOf(0), size);
+        }
+        const bool square = product == 0 || product == 2 || product == 11;
+        EXPECT_EQ(size.cx == size.cy, square);
+    }
+}
