@@ -6,6 +6,7 @@
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/log.h"
+#include "Kv4Prj/framework/paper/cover_plan.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/framework/share/exports.h"
 #include "Kv4Prj/framework/share/page_pictures.h"
@@ -108,6 +109,19 @@ std::optional<Measures> measuresOf(IKv4FrameWork& framework) {
 
 }  // namespace
 
+bool saveFirstPhoto(IKv4Prj* project, const tagHeroImageInfo& images) {
+    const BookPtr book = asBook(project);
+    if (!book || !book->IsButterflyBinding()) {
+        CQuvStringW file;
+        IObject* photo = project ? project->FindFirstUserImage(file) : nullptr;
+        return photo && photo->CreateHeroImage(&images);
+    }
+    for (int32_t index = 0; index < book->GetKvPageCount(); ++index)
+        for (const auto& cell : cellsOf(*adopt(book->QueryBookPage(index))))
+            if (!cell->IsUserImgDemo() && cell->GetUserImgObj()->CreateHeroImage(&images)) return true;
+    return false;
+}
+
 PagePictures pictureOfPage(IKv4Prj* project, int32_t index, __tag_size size, const char16_t* path, int32_t quality) {
     const auto sheet = sheetAt(project, index, "SaveToFile: ");
     if (!sheet) return {};
@@ -174,8 +188,9 @@ void CKv4FrameWork::SaveThumbnail(const char16_t* path) {
     const ProductPtr product = productOf(this, m_current->GetProductID());
     if (!product) return logFailure("pProduct == MNull");
 
-    const int32_t spine = toI32(product->GetSpineWidth(m_current->GetInnerPagesCount()) * kPixelsAnInch);
-    const double frontWidth = beginsWithSpread(m_current) ? (cover->width - spine) / 2 : cover->width;
+    const BookPtr book = asBook(m_current);
+    const double spine = coverMeasuresOf(*product, m_current->GetInnerPagesCount(1)).spine * kPixelsAnInch;
+    const double frontWidth = book && book->IsCoverPrintable() ? (cover->width - toI32(spine)) / 2 : cover->width;
     if (saveFront(*cover, toI32(frontWidth), path) != kOk) logFailure("saveThumbnail failed!");
 }
 
