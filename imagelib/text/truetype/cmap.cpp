@@ -1,17 +1,10 @@
 #include <algorithm>
-#include <array>
 #include <iterator>
 
 #include "imagelib/text/truetype/tables.h"
+#include "platform/windows_1252.h"
 
 namespace {
-
-// What Windows code page 1252 has from 0x80 on; 0 where it has nothing.
-constexpr std::array<uint16_t, 32> kWindows1252 = {
-    0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-    0x2039, 0x0152, 0,      0x017D, 0,      0,      0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0,      0x017E, 0x0178,
-};
 
 // Symbol fonts keep their glyphs at U+F020 to U+F0FF, for the bytes of an 8-bit text.
 uint32_t symbolCode(uint32_t character) {
