@@ -133,7 +133,7 @@ protected:
     ~IKvBookModuleInternal() = default;
 };
 
-// Null while no book module is active.
+// As GetAppFrameWork. Null while no book module is active.
 IKvBookModuleInternal* GetModInternal();
 void SetModInternal(IKvBookModuleInternal* module);
 
@@ -203,7 +203,7 @@ protected:
 
 // 0 is success.
 int32_t fnKv4PrjInit(IKv4FrameWork* framework, IKv4PrjLib** library);
-// The library that was made last; null before, and when that one has gone.
+// As GetAppFrameWork: the library of the album that this thread works for. Null when there is none.
 IKv4PrjLib* GetPrjLibImp();
 
 // Wrappers of the active module's kind, or else plain ones. Never null.

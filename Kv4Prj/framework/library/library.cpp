@@ -11,6 +11,7 @@
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/layout/manager.h"
 #include "Kv4Prj/objects/objects.h"
+#include "foundation/albums.h"
 #include "foundation/paths.h"
 #include "foundation/string_tools.h"
 #include "products/templates/templates.h"
@@ -19,20 +20,19 @@ namespace {
 
 using Photos = std::vector<CQuvStringW>;
 
-// There is one object factory in the process. It stays while any library that asked for it does.
+// The album's object factory stays while any library that asked for it does.
 class FactoryShare {
 public:
     FactoryShare() {
-        if (s_holders++ == 0) CKv4PrjFactory::Init();
+        PerAlbum<FactoryShare>::add(this);
+        CKv4PrjFactory::Init();
     }
     ~FactoryShare() {
-        if (--s_holders == 0) CKv4PrjFactory::UnInit();
+        PerAlbum<FactoryShare>::remove(this);
+        if (!PerAlbum<FactoryShare>::find()) CKv4PrjFactory::UnInit();
     }
     FactoryShare(const FactoryShare&) = delete;
     FactoryShare& operator=(const FactoryShare&) = delete;
-
-private:
-    static inline int32_t s_holders = 0;
 };
 
 // A template of the catalogue, and the product that it is for.
