@@ -142,6 +142,10 @@ bool isLayFlat(IOrderProduct* product) {
     return IsButterflyBindingType(textOf(product, &IOrderProduct::GetBindingType));
 }
 
+bool hasBindingOf(IKv4BookPrj& book, IOrderProduct* product) {
+    return !product || isLayFlat(product) == (book.IsButterflyBinding() != 0);
+}
+
 bool hasWindow(IOrderProduct* product) { return product && product->GetBookType() == BOOK_CLASSIC_WINDOW; }
 
 bool hasPrintedSides(IOrderProduct* product) {

@@ -57,6 +57,8 @@ bool isCatalogUsable(IKvBookModuleInternal* module);
 // What the catalogue lists under "Calendars".
 bool isCalendar(IKvBookModuleInternal* module, Rovenqua::IOrderProduct* product);
 bool isLayFlat(Rovenqua::IOrderProduct* product);
+// Spreads never become single pages, nor these spreads. A product that is not known may be bound in either way.
+bool hasBindingOf(IKv4BookPrj& book, Rovenqua::IOrderProduct* product);
 bool hasWindow(Rovenqua::IOrderProduct* product);
 // Front and back are printed, each on a page of its own.
 bool hasPrintedSides(Rovenqua::IOrderProduct* product);

@@ -143,12 +143,15 @@ TEST(CoverFill, TakesTheOldestPhotosButRespectsWhatWasChosenByHand) {
 TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
     for (const BookKind kind : {BookKind::Printed, BookKind::PrintedSides}) {
         SCOPED_TRACE("kind " + std::to_string(static_cast<int>(kind)));
-        BookShop shop({.kind = kind});
+        BookShop shop({.kind = kind, .backCells = 1});
         ASSERT_TRUE(shop.create());
         IKv4BookPrj& book = *shop.book();
         const auto front = [&] { return adopt(book.QueryCoverPage(0)); };
-        const auto text = [&](const char* name) {
-            return PH::FindObjByID(PH::GetPlPage(PH::FindObjByID(front()->GetPePage(), "foreground")), name);
+        // In a canvas book it stands on the back.
+        const auto title = [&]() -> IObject* {
+            for (const BookPagePtr& page : coverPagesOf(book))
+                if (IObject* text = PH::FindObjByID(page->AutoGetFgPage(), "title")) return text;
+            return nullptr;
         };
         std::filesystem::create_directories(shop.folder / "Photos/demolition");
         std::vector<CQuvStringW> photos;
@@ -156,15 +159,16 @@ TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
             photos.push_back(shop.addPhoto("demolition/" + std::to_string(photos.size()) + ".jpg", 50));
             cell->SetLayerFileName(photos.back());
         }
-        ASSERT_EQ(photos.size(), kind == BookKind::Printed ? 1 : 2) << "a canvas book has one on its back, too";
+        ASSERT_EQ(photos.size(), 2u) << "one is on the back";
         const auto visibleTexts = [&] {
             HeldObjects texts;
             front()->QueryTxtObjs(texts);
             return std::ranges::count_if(texts, [](IKvPrjObjBase* each) { return each->GetVisible() != 0; });
         };
         const auto before = visibleTexts();
-        PH::GetText(text("title"))->SetText(u"Our house");
-        wrapOuter(text("title"))->SetPropInt(u"Edited", 1);
+        ASSERT_TRUE(title());
+        PH::GetText(title())->SetText(u"Our house");
+        wrapOuter(title())->SetPropInt(u"Edited", 1);
 
         IPage* const old = front()->GetPePage();
         CQuvStringW name;
@@ -174,7 +178,7 @@ TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
         for (const auto& cell : coverCellsOf(book)) shown.push_back(layerFileOf(*cell));
         EXPECT_EQ(shown, photos);
         CQuvStringW words;
-        PH::GetPeTextStr(PH::GetText(text("title")), words);
+        PH::GetPeTextStr(PH::GetText(title()), words);
         EXPECT_EQ(toUtf8(words), "Our house");
         EXPECT_EQ(visibleTexts(), before);
     }
@@ -238,6 +242,19 @@ TEST(SizeChange, KeepsThePhotoInTheMiddleOfATallerFront) {
     const __tag_rect photo = boxOfColor(front, BookFiles::colorOf(0));
     EXPECT_GT(photo.left, 30);
     EXPECT_NEAR(photo.left, front.width - photo.right, 8);
+}
+
+TEST(SizeChange, KeepsThePhotoBehindTheWindow) {
+    BookShop shop({.kind = BookKind::Window});
+    ASSERT_TRUE(shop.create());
+    const auto photoBox = [&] { return boxOfColor(pictureOf(shop, 2, 600), BookFiles::colorOf(0)); };
+    const __tag_rect before = photoBox();
+    KV4_PAPER paper;
+    paper.width = paper.height = 8;
+    const auto tool = shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange);
+    ASSERT_TRUE(tool->Do(uint32_t(BookKind::Window), reinterpret_cast<intptr_t>(&paper), nullptr));
+    EXPECT_EQ(photoBox(), before);
+    EXPECT_FALSE(tool->Do(uint32_t(BookKind::LayFlat), reinterpret_cast<intptr_t>(&paper), nullptr));
 }
 
 TEST(NeededPhotos, FollowTheTemplatesCells) {

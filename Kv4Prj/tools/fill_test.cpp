@@ -101,6 +101,19 @@ TEST(BookFill, PutsNoPhotoIntoALockedCell) {
     EXPECT_EQ(innerPhotosOf(*shop.book()), std::vector(shop.photos.begin() + 1, shop.photos.end()));
 }
 
+TEST(BookFill, CopiesAPageThatItsDesignerHasLocked) {
+    BookShop shop;
+    const auto design = adopt(OpenPeprj(wide(shop.templateFile())));
+    PH::GetSubPage(design, 1)->Lock(true);
+    ASSERT_TRUE(design->Save());
+    ASSERT_TRUE(shop.create());
+    const BookPagePtr page = adopt(shop.book()->QueryInnerPage(1));
+    ASSERT_EQ(templateIndexOf(*page), 1);
+    EXPECT_EQ(cellsOf(*page).size(), 1) << "the designer's own picture";
+    EXPECT_TRUE(page->IsLocked() && page->IsPageEmpty());
+    EXPECT_EQ(innerPhotosOf(*shop.book()), std::vector(shop.photos.begin() + 1, shop.photos.end()));
+}
+
 TEST(BookFill, NamesWhatIsNoPhoto) {
     BookShop shop({.photos = 3});
     std::string folder, name;

@@ -161,8 +161,8 @@ public:
     int32_t Do(uintptr_t, intptr_t, IKVUndoRedoNode**) override { return 0; }
     // The current book's cover takes the oldest photos. The list comes back in the order of time, without them.
     void FillCover(std::vector<CQuvStringW>& photos);
-    // The project's cover takes the framework's cover files.
-    void After();
+    // The project's cover takes these photos, and then the framework's cover files.
+    void After(std::vector<CQuvStringW> photos = {});
 
 private:
     IKvBookModuleInternal* m_module;

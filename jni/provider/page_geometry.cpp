@@ -74,13 +74,8 @@ OpenPage openPage(IKv4Prj& project, const PageMap& map, int32_t viewPage, const 
     open.views = map.viewPagesOf(index);
 
     const bool inner = open.page->GetPageType() == kPageTypeInner;
-    int64_t width = size.width, height = size.height;
-    if (open.isSpread()) {
-        width *= 2;
-    } else if (inner) {
-        width -= size.coverDistance.cx;
-        height -= 2 * int64_t{size.coverDistance.cy};
-    }
+    const __tag_size each = inner ? size.inner() : size.cover();
+    const int64_t width = each.cx * int64_t{open.isSpread() ? 2 : 1}, height = each.cy;
     // What bounds a picture's side in the image library also keeps the sums below in range.
     constexpr int64_t kLongestSide = 1 << 15;
     const __tag_rect cut = open.page->GetRectWithoutBinding();
@@ -88,9 +83,15 @@ OpenPage openPage(IKv4Prj& project, const PageMap& map, int32_t viewPage, const 
 
     const double zoom = static_cast<double>(width) / widthOf(cut);
     const __tag_size full = open.page->GetFullSize();
-    const int32_t left = rounded(cut.left * zoom), top = rounded(cut.top * zoom);
     open.geometry.display = {rounded(full.cx * zoom), rounded(full.cy * zoom)};
-    if (open.isSpread() && !inner) --open.geometry.display.cy;
+    int32_t left = rounded(cut.left * zoom);
+    const int32_t top = rounded(cut.top * zoom);
+    if (open.isSpread()) {
+        // The fold lies between two pixels, or a photo that ends there would show on the other page as well.
+        const int32_t fold = rounded(full.cx * zoom / 2);
+        open.geometry.display.cx = 2 * fold;
+        left = fold - each.cx;
+    }
     open.geometry.shown = {left, top, static_cast<int32_t>(left + width), static_cast<int32_t>(top + height)};
     const auto& [display, shown] = open.geometry;
     open.document()->SetDisplaySize(display.cx, display.cy);

@@ -6,6 +6,7 @@
 
 #include "Kv4Prj/book/book.h"
 #include "document/document.h"
+#include "jni/provider/page_size.h"
 #include "platform/types.h"
 
 inline constexpr int32_t kNoPage = -1;
@@ -39,16 +40,6 @@ public:
 private:
     Kind m_kind = Kind::NoCover;
     int32_t m_documentPages = 0;
-};
-
-// Of one view page.
-struct PageSize {
-    int32_t width = 256, height = 256;
-    __tag_size coverDistance{};  // how far a cover stands out of an inner page, at its side and at top and bottom
-
-    // In the same shape, and not enlarged.
-    PageSize shrunkInto(__tag_size box) const;
-    friend bool operator==(const PageSize&, const PageSize&) = default;
 };
 
 // Pixels of a document page.
