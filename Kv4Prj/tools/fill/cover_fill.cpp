@@ -77,15 +77,14 @@ void CBookDoAutoFillCover::After(Photos photos) {
     const BookPtr book = givenOrCurrentBook(m_project, m_module);
     const ProductPtr product = book ? productOf(m_module, book->GetProductID()) : ProductPtr();
     const BookPagePtr cover = adopt(product ? book->QueryCoverPage(0) : nullptr);
-    if (!cover || !(book->IsCoverPrintable() || book->IsButterflyBinding() || isOfType(product, u"customhardBF")))
-        return;
+    if (!cover || !(takesPhotos(*book) || isOfType(product, u"customhardBF"))) return;
 
     Photos others;
     // A book that was opened from its file has nothing but its own.
     if (!m_module->GetFrameWork()->GetCurCoverFiles(others)) book->GetUserImgFiles(others, kShownPhotos);
     for (const CQuvStringW& photo : others)
         if (std::ranges::count(photos, photo) == 0) photos.push_back(photo);
-    const Cells cells = openCellsOf(*cover);
+    const Cells cells = coverCellsOf(*book);
     const size_t readable = moveReadableFirst(*m_module, photos);
     for (size_t index = 0; index < std::min(cells.size(), readable); ++index)
         showUserPhoto(*cells[index], photos[index]);
