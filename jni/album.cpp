@@ -43,7 +43,7 @@ private:
 
 CDodiv::CDodiv(const char16_t* catalog, const char16_t* moduleFile, const char16_t* materialFile,
                const char16_t* contentsFile) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework = std::make_unique<CKv4FrameWork>();
     m_framework->SetCatalog(catalog);
     m_framework->SetModuleFile(moduleFile);
@@ -53,11 +53,13 @@ CDodiv::CDodiv(const char16_t* catalog, const char16_t* moduleFile, const char16
 }
 
 CDodiv::~CDodiv() {
+    const WorkFor album(m_id);
     // Both wait for threads, which may want the project lock.
     m_view.reset();
     Stop_ProductMgr(m_framework.get());
     const ProjectGuard guard;
     m_framework.reset();
+    CKvPath::ForgetContentPath();
 }
 
 // --- Setting up
@@ -68,7 +70,7 @@ void CDodiv::SetListener(AlbumListenerPtr listener) {
 }
 
 void CDodiv::SetFaceDetectListener(FaceListenerPtr listener) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     // The document's own pointer must go with the old one.
     if (IKv4Prj* book = m_framework->GetCurPrj(); book && book->GetPePrj())
         book->GetPePrj()->SetFaceDetector(listener.get());
@@ -82,37 +84,37 @@ void CDodiv::enableFaceDetection(bool on) {
 }
 
 void CDodiv::SetContentPath(const char16_t* path) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     CKvPath::SetContentPath(path);
 }
 
 void CDodiv::LoadThemes(const char16_t* productsFile) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->CreateThemeItemList(productsFile);
 }
 
 void CDodiv::SetLogo(const char16_t* logo, const char16_t* logo2) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetLogo(logo, logo2);
 }
 
 void CDodiv::SetDodivTitle(const char16_t* title) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetDodivTitle(title);
 }
 
 void CDodiv::SetDodivText(const char16_t* text) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetDodivText(text);
 }
 
 void CDodiv::SetChineseVersion(bool chinese) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetChineseVersion(chinese);
 }
 
 void CDodiv::SetFiles(std::vector<CQuvStringW> photos) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_photos = std::move(photos);
 }
 
@@ -120,7 +122,7 @@ void CDodiv::SetFiles(std::vector<CQuvStringW> photos) {
 
 template <class Open>
 int32_t CDodiv::openBook(const char* what, const char* coverName, Open open) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (BookKept::active()) return 0;
     m_open = false;
     m_pageCount = 0;
@@ -167,7 +169,7 @@ void CDodiv::countPages() {
 }
 
 void CDodiv::SaveAs(const char16_t* path) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     if (!book) return logFailure("SaveDodiv failed!");
     ProjectEngine::IProject* const document = book->GetPePrj();
@@ -176,7 +178,7 @@ void CDodiv::SaveAs(const char16_t* path) {
 }
 
 bool CDodiv::GetName(std::u16string& name) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     CQuvStringW found;
     if (!book || !book->GetProjectName(found)) return false;
@@ -185,7 +187,7 @@ bool CDodiv::GetName(std::u16string& name) {
 }
 
 bool CDodiv::SetName(const char16_t* name) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     if (!name || !book) return false;
     m_name = cut(name, kLongestName);
@@ -193,20 +195,20 @@ bool CDodiv::SetName(const char16_t* name) {
 }
 
 int32_t CDodiv::GetUserPhotoCount() {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     std::vector<CQuvStringW> photos;
     return book ? book->GetUserImgFiles(photos, kShownPhotos) : 0;
 }
 
 int32_t CDodiv::GetUserTextCount() {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     return book ? m_framework->GetPrjLib()->CountNoPlaceHolderObj(book) : 0;
 }
 
 void CDodiv::SaveThumbnail(const char16_t* path) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (path) m_framework->SaveThumbnail(path);
 }
 
@@ -237,7 +239,7 @@ Result CDodiv::CreateShareFile(const char* target, const char* folder, int32_t q
                                const char* intro, const char* music, const char* extra, const char* lastCover,
                                const std::vector<PageSound>& sounds) {
     ShareEvents events(listener(), [this](int32_t page) { placeFaces(page); });
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (BookKept::active()) return kNotReady;
     const BookKept kept;
     placeFaces(0);  // pictures of the first photo are made before all pages
@@ -252,18 +254,18 @@ AlbumListenerPtr CDodiv::listener() {
     return m_listener;
 }
 
-std::shared_ptr<CGLEngine> CDodiv::view() {
+CDodiv::Shown CDodiv::view() {
     const CSimpleLock guard(&m_lock);
-    return m_view;
+    return {m_id, m_view};
 }
 
-std::shared_ptr<CGLEngine> CDodiv::InitGLEngine() {
-    const ProjectGuard guard;
-    std::shared_ptr<CGLEngine> shown = view();
-    if (!shown) {
-        shown = makeShared<CGLEngine>(listener());
+std::shared_ptr<CGLEngine> CDodiv::preparedView() {
+    const ProjectGuard guard(m_id);
+    std::shared_ptr<CGLEngine> shown;
+    {
         const CSimpleLock held(&m_lock);
-        m_view = shown;
+        if (!m_view) m_view = makeShared<CGLEngine>(m_listener);
+        shown = m_view;
     }
     shown->enableFaceDetection(m_faceDetection);
     shown->SetFaceDetectListener(m_faceListener);
@@ -271,27 +273,34 @@ std::shared_ptr<CGLEngine> CDodiv::InitGLEngine() {
 
     shown->setButterflyFlag(m_butterfly);
     shown->SetCoverName(m_coverName.c_str());
-    const __tag_rect area = shown->GetAvailableArea();
-    const int32_t width = area.right - area.left, height = area.bottom - area.top;
-    __tag_size size{}, coverDistance{};
-    if (m_framework->GetDisplaySize(width, height, &size, &coverDistance, m_butterfly)) {
-        shown->SetCoverDist(coverDistance.cx, coverDistance.cy);
-        __tag_rect place{0, 0, size.cx, size.cy};
-        CKv4FrameWork::OffsetRect(place, area.left + (width - size.cx) / 2, area.top + (height - size.cy) / 2);
-        shown->SetWorkspace(&place);
-        ZEL_LOG(LogPriority::Information, kFrameworkTag, "%d, %d, %d, %d", place.left, place.right, place.top,
-                place.bottom);
-    }
+    placeBook(*shown, shown->GetAvailableArea());
     const __tag_size cell = shown->GetCellSize();
     // A sheet of a lay-flat book shows as two pages.
     const int32_t sheetWidth = m_butterfly ? cell.cx : cell.cx / 2;
+    __tag_size size{};
     if (m_framework->GetThumbnailDisplaySize(sheetWidth, cell.cy, &size)) shown->SetThumbnailSize(size.cx, size.cy);
     countPages();  // a page may just have been inserted, whose event brought us here
     shown->SetProject(m_framework->GetCurPrj(), m_pageCount);
     return shown;
 }
 
+void CDodiv::placeBook(CGLEngine& shown, const __tag_rect& area) {
+    const int32_t width = area.right - area.left, height = area.bottom - area.top;
+    __tag_size size{}, cover{};
+    if (!m_framework->GetDisplaySize(width, height, &size, &cover, m_butterfly)) return;
+    __tag_rect place{0, 0, size.cx, size.cy};
+    CKv4FrameWork::OffsetRect(place, area.left + (width - size.cx) / 2, area.top + (height - size.cy) / 2);
+    // The pages fill the area. A hard cover stands out of them, and above the place, which may be beyond the screen.
+    if ((cover.cx > 0 && place.left < 0) || (cover.cy > 0 && place.top < cover.cy))
+        return placeBook(shown, {area.left + cover.cx, area.top + 2 * cover.cy, area.right - cover.cx, area.bottom});
+    shown.SetCoverDist(cover.cx, cover.cy);
+    shown.SetWorkspace(&place);
+    ZEL_LOG(LogPriority::Information, kFrameworkTag, "%d, %d, %d, %d", place.left, place.right, place.top,
+            place.bottom);
+}
+
 void CDodiv::Reset() {
+    const WorkFor album(m_id);
     std::shared_ptr<CGLEngine> ended;  // with no lock held
     const ProjectGuard guard;
     const CSimpleLock held(&m_lock);
@@ -333,7 +342,7 @@ int32_t CDodiv::SeekToPrevious() { return startTurn(kTurnPrevious); }
 int32_t CDodiv::changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page) {
     const int32_t changed = ask(change, page);
     if (changed != 1) return changed;
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (m_open) countPages();
     return changed;
 }
@@ -343,7 +352,13 @@ int32_t CDodiv::RemovePage(int32_t page) { return changePages(&CGLEngine::Remove
 void CDodiv::SetSpacing(const __tag_size& spacing) { ask(&CGLEngine::SetSpacing, &spacing); }
 void CDodiv::SetPadding(const __tag_rect& padding) { ask(&CGLEngine::SetPadding, &padding); }
 
-void CDodiv::DrawFrame() { ask(&CGLEngine::DrawFrame); }
+void CDodiv::DrawFrame() {
+    const auto shown = view();
+    if (!shown) return;
+    // Without a book there is nothing to place, and this would wait for the one that is being made.
+    if (shown->FindSurface() && m_pageCount > 0) InitGLEngine();
+    shown->DrawFrame();
+}
 void CDodiv::doExitGL() { ask(&CGLEngine::doExitGL); }
 void CDodiv::setPreserveEGLContextOnPause(bool preserve) { ask(&CGLEngine::setPreserveEGLContextOnPause, preserve); }
 void CDodiv::SetTurnPageTime(int32_t milliseconds) { ask(&CGLEngine::SetPlayTime, milliseconds); }
