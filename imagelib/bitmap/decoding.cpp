@@ -18,7 +18,7 @@ bool askForSize(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size) {
 }
 
 Result askForColor(CodecDecoder& decoder, uint32_t colorId) {
-    return decoder.set(kPropColor, MdUtilsNewColorID2Old(colorId));
+    return decoder.set(kPropColor, codecColor(colorId));
 }
 
 Result readDelivery(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size, bool exact, Delivery* delivery) {

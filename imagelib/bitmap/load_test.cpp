@@ -31,7 +31,7 @@ TEST_F(BitmapTest, LoadsPhotosInEveryColourId) {
         TestBitmap expected(kColorRgb24, size.cx, size.cy);
         ASSERT_EQ(MdBitmapLoad(manager, stream.handle, 0, &expected), kOk);
         for (const uint32_t colorId : {0x50001800u, 0x50001801u, 0x50001810u, 0x50001811u, 0x70001002u, 0x70001003u,
-                                       kColorBgr24, kColorBgra32, kColorBgr565}) {
+                                       kColorBgr24, kColorBgra32, kColorArgb32, kColorBgr565}) {
             TestBitmap bitmap(colorId, size.cx, size.cy), back(kColorRgb24, size.cx, size.cy);
             ASSERT_EQ(MdBitmapLoad(manager, stream.handle, 0, &bitmap), kOk) << std::hex << colorId;
             ASSERT_EQ(MdBitmapColorConvert(manager, &bitmap, &back), kOk);
@@ -94,7 +94,7 @@ TEST_F(BitmapTest, LoadsPngAtAnySizeAndDepth) {
         }
         // Nobody converts into these while an interlaced picture still grows.
         const bool isInterlaced = std::strstr(name, "interlaced");
-        for (const uint32_t colorId : {kColorBgrx32, kColorRgbx32, kColorAbgr32}) {
+        for (const uint32_t colorId : {kColorBgrx32, kColorRgbx32, kColorAbgr32, kColorArgb32}) {
             TestBitmap bitmap(colorId);
             ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatUnknown, &bitmap), isInterlaced ? kUnsupported : kOk);
             if (isInterlaced) continue;
@@ -123,6 +123,19 @@ TEST_F(BitmapTest, KeepsTheTransparencyOfPalettesInAnyOrderOfBytes) {
     ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatPng, &expected), kOk);
     ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatPng, &bitmap), kOk);
     EXPECT_TRUE(areEqual(samplesOf(expected), samplesOf(bitmap)));
+}
+
+// The older numbers of codecs don't know this order.
+TEST_F(BitmapTest, EveryLoadKnowsAlphaFirst) {
+    for (const char* name : {"png_rgba8.png", "png_rgb8.png", "420.jpg"}) {
+        const TestStream stream(fixture(name));
+        for (const auto load : {MdBitmapLoad, MdUtilsLoad, MdBitmapLoadWithTransColor, MdBitmapLoadFast}) {
+            TestBitmap expected(kColorRgba32), bitmap(kColorArgb32);
+            ASSERT_EQ(load(manager, stream.handle, 0, &expected), kOk);
+            ASSERT_EQ(load(manager, stream.handle, 0, &bitmap), kOk);
+            EXPECT_TRUE(areEqual(samplesOf(expected), samplesOf(bitmap))) << name;
+        }
+    }
 }
 
 TEST_F(BitmapTest, LoadsOwnTheirMemoryOrLeaveItAlone) {
