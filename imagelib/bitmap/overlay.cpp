@@ -40,26 +40,12 @@ Result merge(const MBITMAP& bitmap, const MBITMAP& over) {
                           over.colorId, over.pitch[0]);
 }
 
-// The picture replaces what is there.
-Result replace(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, MBITMAP& bitmap) {
-    if (delivery.output == sizeOf(bitmap)) return s_Decode(decoder, delivery, bitmap);
-    OwnedBitmap decoded;
-    ZEL_TRY(decoded.allocate(bitmap.colorId, delivery.output.cx, delivery.output.cy));
-    ZEL_TRY(s_Decode(decoder, delivery, decoded));
-    return MdBitmapResample(manager, &decoded, &bitmap);
-}
-
 Result blend(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap) {
-    const bool resized = delivery.output != sizeOf(bitmap);
-    if (delivery.isFrame && !resized) return s_Decode_Trans(decoder, delivery, bitmap, true);
+    if (delivery.isFrame && delivery.output == sizeOf(bitmap)) return s_Decode_Trans(decoder, delivery, bitmap, true);
     OwnedBitmap decoded;
-    ZEL_TRY(decoded.allocate(kColorBgra32, delivery.output.cx, delivery.output.cy));
-    ZEL_TRY(s_Decode(decoder, delivery, decoded));
-    if (!resized) return merge(bitmap, decoded);
-    OwnedBitmap scaled;
-    ZEL_TRY(scaled.allocate(kColorBgra32, bitmap.width, bitmap.height));
-    ZEL_TRY(MdBitmapResample(manager, &decoded, &scaled));
-    return merge(bitmap, scaled);
+    ZEL_TRY(decoded.allocate(kColorBgra32, bitmap.width, bitmap.height));
+    ZEL_TRY(decodeScaled(manager, decoder, delivery, decoded));
+    return merge(bitmap, decoded);
 }
 
 Result load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
@@ -85,7 +71,7 @@ Result load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITM
     if (delivery.isFrame) decoder.get(kPropGifFrame, delivery.frame);
 
     return target.finish(blends ? blend(manager, decoder, delivery, *bitmap)
-                                : replace(manager, decoder, delivery, *bitmap));
+                                : decodeScaled(manager, decoder, delivery, *bitmap));
 }
 
 }  // namespace
