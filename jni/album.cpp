@@ -43,7 +43,7 @@ private:
 
 CDodiv::CDodiv(const char16_t* catalog, const char16_t* moduleFile, const char16_t* materialFile,
                const char16_t* contentsFile) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework = std::make_unique<CKv4FrameWork>();
     m_framework->SetCatalog(catalog);
     m_framework->SetModuleFile(moduleFile);
@@ -53,11 +53,13 @@ CDodiv::CDodiv(const char16_t* catalog, const char16_t* moduleFile, const char16
 }
 
 CDodiv::~CDodiv() {
+    const WorkFor album(m_id);
     // Both wait for threads, which may want the project lock.
     m_view.reset();
     Stop_ProductMgr(m_framework.get());
     const ProjectGuard guard;
     m_framework.reset();
+    CKvPath::ForgetContentPath();
 }
 
 // --- Setting up
@@ -68,7 +70,7 @@ void CDodiv::SetListener(AlbumListenerPtr listener) {
 }
 
 void CDodiv::SetFaceDetectListener(FaceListenerPtr listener) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     // The document's own pointer must go with the old one.
     if (IKv4Prj* book = m_framework->GetCurPrj(); book && book->GetPePrj())
         book->GetPePrj()->SetFaceDetector(listener.get());
@@ -82,37 +84,37 @@ void CDodiv::enableFaceDetection(bool on) {
 }
 
 void CDodiv::SetContentPath(const char16_t* path) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     CKvPath::SetContentPath(path);
 }
 
 void CDodiv::LoadThemes(const char16_t* productsFile) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->CreateThemeItemList(productsFile);
 }
 
 void CDodiv::SetLogo(const char16_t* logo, const char16_t* logo2) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetLogo(logo, logo2);
 }
 
 void CDodiv::SetDodivTitle(const char16_t* title) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetDodivTitle(title);
 }
 
 void CDodiv::SetDodivText(const char16_t* text) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetDodivText(text);
 }
 
 void CDodiv::SetChineseVersion(bool chinese) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetChineseVersion(chinese);
 }
 
 void CDodiv::SetFiles(std::vector<CQuvStringW> photos) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_photos = std::move(photos);
 }
 
@@ -120,7 +122,7 @@ void CDodiv::SetFiles(std::vector<CQuvStringW> photos) {
 
 template <class Open>
 int32_t CDodiv::openBook(const char* what, const char* coverName, Open open) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (BookKept::active()) return 0;
     m_open = false;
     m_pageCount = 0;
@@ -167,7 +169,7 @@ void CDodiv::countPages() {
 }
 
 void CDodiv::SaveAs(const char16_t* path) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     if (!book) return logFailure("SaveDodiv failed!");
     ProjectEngine::IProject* const document = book->GetPePrj();
@@ -176,7 +178,7 @@ void CDodiv::SaveAs(const char16_t* path) {
 }
 
 bool CDodiv::GetName(std::u16string& name) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     CQuvStringW found;
     if (!book || !book->GetProjectName(found)) return false;
@@ -185,7 +187,7 @@ bool CDodiv::GetName(std::u16string& name) {
 }
 
 bool CDodiv::SetName(const char16_t* name) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     if (!name || !book) return false;
     m_name = cut(name, kLongestName);
@@ -193,20 +195,20 @@ bool CDodiv::SetName(const char16_t* name) {
 }
 
 int32_t CDodiv::GetUserPhotoCount() {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     std::vector<CQuvStringW> photos;
     return book ? book->GetUserImgFiles(photos, kShownPhotos) : 0;
 }
 
 int32_t CDodiv::GetUserTextCount() {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     return book ? m_framework->GetPrjLib()->CountNoPlaceHolderObj(book) : 0;
 }
 
 void CDodiv::SaveThumbnail(const char16_t* path) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (path) m_framework->SaveThumbnail(path);
 }
 
@@ -237,7 +239,7 @@ Result CDodiv::CreateShareFile(const char* target, const char* folder, int32_t q
                                const char* intro, const char* music, const char* extra, const char* lastCover,
                                const std::vector<PageSound>& sounds) {
     ShareEvents events(listener(), [this](int32_t page) { placeFaces(page); });
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (BookKept::active()) return kNotReady;
     const BookKept kept;
     placeFaces(0);  // pictures of the first photo are made before all pages
@@ -252,18 +254,18 @@ AlbumListenerPtr CDodiv::listener() {
     return m_listener;
 }
 
-std::shared_ptr<CGLEngine> CDodiv::view() {
+CDodiv::Shown CDodiv::view() {
     const CSimpleLock guard(&m_lock);
-    return m_view;
+    return {m_id, m_view};
 }
 
-std::shared_ptr<CGLEngine> CDodiv::InitGLEngine() {
-    const ProjectGuard guard;
-    std::shared_ptr<CGLEngine> shown = view();
-    if (!shown) {
-        shown = makeShared<CGLEngine>(listener());
+std::shared_ptr<CGLEngine> CDodiv::preparedView() {
+    const ProjectGuard guard(m_id);
+    std::shared_ptr<CGLEngine> shown;
+    {
         const CSimpleLock held(&m_lock);
-        m_view = shown;
+        if (!m_view) m_view = makeShared<CGLEngine>(m_listener);
+        shown = m_view;
     }
     shown->enableFaceDetection(m_faceDetection);
     shown->SetFaceDetectListener(m_faceListener);
@@ -298,6 +300,7 @@ void CDodiv::placeBook(CGLEngine& shown, const __tag_rect& area) {
 }
 
 void CDodiv::Reset() {
+    const WorkFor album(m_id);
     std::shared_ptr<CGLEngine> ended;  // with no lock held
     const ProjectGuard guard;
     const CSimpleLock held(&m_lock);
@@ -339,7 +342,7 @@ int32_t CDodiv::SeekToPrevious() { return startTurn(kTurnPrevious); }
 int32_t CDodiv::changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page) {
     const int32_t changed = ask(change, page);
     if (changed != 1) return changed;
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (m_open) countPages();
     return changed;
 }

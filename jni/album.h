@@ -10,9 +10,11 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "Kv4Prj/framework/framework.h"
+#include "foundation/albums.h"
 #include "foundation/quv_string.h"
 #include "jni/events.h"
 #include "jni/view/view.h"
@@ -132,10 +134,25 @@ private:
     int32_t startTurn(PlayMode direction);
     int32_t changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page);
 
+    // The view, for as long as it is asked something. Meanwhile the thread works for this album, and so do those that
+    // the view starts.
+    class Shown {
+    public:
+        Shown(AlbumId album, std::shared_ptr<CGLEngine> view) : m_album(album), m_view(std::move(view)) {}
+        explicit operator bool() const { return m_view != nullptr; }
+        CGLEngine* get() const { return m_view.get(); }
+        CGLEngine* operator->() const { return m_view.get(); }
+
+    private:
+        const WorkFor m_album;
+        const std::shared_ptr<CGLEngine> m_view;
+    };
+
     AlbumListenerPtr listener();
-    std::shared_ptr<CGLEngine> view();
+    Shown view();
     // The view, made if need be, with all that it must know of the open book.
-    std::shared_ptr<CGLEngine> InitGLEngine();
+    Shown InitGLEngine() { return {m_id, preparedView()}; }
+    std::shared_ptr<CGLEngine> preparedView();
     void placeBook(CGLEngine& shown, const __tag_rect& area);
     // Asks the view, if there is one.
     template <class Answer, class... Parameters, class... Arguments>
@@ -143,6 +160,8 @@ private:
         const auto shown = view();
         return shown ? (shown.get()->*operation)(arguments...) : Answer();
     }
+
+    const AlbumId m_id = newAlbumId();
 
     // For what is handed out or exchanged whole. Nothing is called or destroyed while it is held.
     CSimpleMutex m_lock;

@@ -155,6 +155,14 @@ Rgb colorOn(int page) {
                               : BookFiles::colorOf(page);
 }
 
+bool hasColorAnywhere(const Picture& picture, Rgb color) {
+    for (size_t at = 0; at + 2 < picture.samples.size(); at += 3)
+        if (std::equal(color.begin(), color.end(), &picture.samples[at],
+                       [](int a, int b) { return std::abs(a - b) <= 4; }))
+            return true;
+    return false;
+}
+
 struct WalkedBook {
     const char* why;
     BookKind kind;
@@ -219,6 +227,36 @@ TEST(Album, ShowsTheSamePagesForwardsAndBackwards) {
             expectRest(rests[rest]);
         }
         EXPECT_EQ(book.album->SeekToPrevious(), int32_t{kNotReady}) << walk.why;
+    }
+}
+
+// Nothing there is the inside of a cover.
+TEST(Album, ShowsEveryPageOfACalendarOrACardWithoutACover) {
+    for (const int pages : {13, 4}) {
+        BookSetup setup = plainAlbum(BookKind::Printed, pages);
+        setup.cells.assign(pages, 1);
+        setup.minPages = setup.maxPages = pages;
+        AlbumOnScreen book(setup);
+        std::filesystem::remove(book.coverFile());
+        EXPECT_EQ(book.create(), pages + 1);
+        const auto colorAt = [&](int page) { return page < 0 || page >= pages ? kGround : BookFiles::colorOf(page); };
+        int position = 0;
+        for (; position <= pages; position += 2) {
+            book.album->SeekTo(position);
+            book.expectSpread(colorAt(position - 1), colorAt(position), "open at " + std::to_string(position));
+        }
+        book.album->SeekTo(-1);
+        EXPECT_EQ(book.album->GetPos(), position - 2) << "no empty sheet behind the last page";
+
+        SteppedClock clock;
+        book.album->EnterMultiPage();
+        book.endAnimation(clock);
+        const auto showsAll = [&](const Picture& grid) {
+            for (int page = 0; page < pages; ++page)
+                if (!hasColorAnywhere(grid, BookFiles::colorOf(page))) return false;
+            return true;
+        };
+        book.expect(showsAll, "the grid");
     }
 }
 

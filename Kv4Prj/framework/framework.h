@@ -98,7 +98,8 @@ protected:
     ~IKv4FrameWork() = default;
 };
 
-// The framework that was made last; null before, and when that one has gone.
+// The framework of the album that this thread works for (foundation/albums.h); without one, the newest. Null when there
+// is none.
 IKv4FrameWork* GetAppFrameWork();
 void SetAppFrameWork(IKv4FrameWork* framework);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/log.h"
 #include "platform/rect.h"
 
@@ -18,13 +19,18 @@ int32_t rounded(double value) { return toI32(std::floor(value + 0.5)); }
 
 PageMap PageMap::of(IKv4Prj& project) {
     const int32_t pages = project.GetKvPageCount();
-    const auto typeOf = [&](int32_t index) {
-        const auto page = adopt(project.QueryKvPage(index));
-        return page ? page->GetPageType() : uint32_t{kPageTypeNone};
-    };
-    if (project.GetPropInt(u"SubType", 0) == kButterflySubType) return {Kind::Spreads, pages};
-    if (typeOf(0) == kPageTypeSpreadCover) return {Kind::PrintedCover, pages};
-    return {typeOf(pages - 1) == kPageTypeOuterBackCover ? Kind::BackCover : Kind::Covers, pages};
+    const BookPtr book = asBook(&project);
+    if (!book) return {Kind::NoCover, pages};
+    if (book->IsButterflyBinding()) return {Kind::Spreads, pages};
+    switch (coversOf(*book)) {
+        case BookCovers::OnePiece:
+            return {Kind::PrintedCover, pages};
+        case BookCovers::Apart:
+            return {Kind::BackCover, pages};
+        case BookCovers::None:
+            break;
+    }
+    return {Kind::NoCover, pages};
 }
 
 int32_t PageMap::documentPageOf(int32_t viewPage) const {
@@ -37,10 +43,10 @@ int32_t PageMap::documentPageOf(int32_t viewPage) const {
             return viewPage == last ? 0 : viewPage;
         case Kind::BackCover:
             return viewPage == last ? last - 1 : viewPage == last - 1 ? kNoPage : viewPage;
-        case Kind::Covers:
+        case Kind::NoCover:
             break;
     }
-    return viewPage == last ? kNoPage : viewPage;
+    return viewPage;
 }
 
 PageMap::ViewPages PageMap::viewPagesOf(int32_t documentPage) const {

@@ -231,8 +231,7 @@ void Grid::fling(float speed) {
 
 // --- Dragging
 
-// Covers and their insides stay where they are.
-bool Grid::isMovable(int32_t page) const { return m_book.butterfly || (page > 1 && page < m_book.pages - 2); }
+bool Grid::isMovable(int32_t page) const { return !m_book.isCover(page); }
 
 bool Grid::startDrag(float x, float y) {
     if (m_activity != kIdle) return false;

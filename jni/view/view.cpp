@@ -244,9 +244,10 @@ void CGLEngine::SetProject(IKv4Prj* project, int32_t pageCount) {
     if (!project) return;
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
-    s.book.pages = pageCount;
     s.provider.SetProject(project);
     s.provider.SetPageNum(pageCount);
+    s.book.pages = s.provider.GetPageNum();
+    s.book.covered = s.provider.HasCover();
     s.showPagesAround();
 }
 

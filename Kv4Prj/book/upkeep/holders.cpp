@@ -9,6 +9,7 @@ namespace {
 
 bool refit(IKv4PrjPage& page, IObject* holder, const __tag_rect& rect, double shareOfWidth = 1) {
     if (!PH::GetPlPage(holder) || isEmpty(rect)) return false;
+    const LocksLifted free(holder);
     const __tag_size wanted{toI32(widthOf(rect) * shareOfWidth), heightOf(rect)};
     __tag_size size{};
     holder->GetPLSize(&size);
