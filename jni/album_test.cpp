@@ -321,6 +321,37 @@ TEST(Album, ShowsABookAfterAnotherViewOrAlbum) {
     }
 }
 
+// The process may move later, and the book's pictures are looked for beside its theme.
+TEST(Album, TakesPathsFromWhereItRuns) {
+    BookSetup setup;
+    setup.onEveryPage = R"(objt{ name{cl} tran{@m(1/2400, 1/2400, 0, -1000/2400)}
+        subs{ imgi{ file{@p("../demo.jpg")} phtp{#2} } rctm{ tran{@m(400, 300, 0, 0)} } } })";
+    AlbumOnScreen book(setup);
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(book.folder.path());
+    book.album.reset();
+    book.album = makeShared<CDodiv>(u"catalog.xml", u"module.xml", u"./material.prj", u"");
+    book.album->SetListener(book.events);
+    book.album->SetContentPath(u".");
+    book.album->LoadThemes(u"./products.xml");
+    book.album->SetFiles({u"Photos/0.jpg", u"Photos/1.jpg", u"Photos/2.jpg", u"./Photos/3.jpg"});
+    book.show();
+    EXPECT_GT(book.album->CreateBook(u"./Themes/Theme1.prj", ""), 0);
+    book.album->SaveAs(u"saved.qrv");
+    std::filesystem::current_path(before);
+    const auto expectPage = [&](const std::string& when) {
+        book.album->SeekTo(4);
+        book.expect(
+            [&](const Picture& now) {
+                return book.isAt(now, 320, 53, kGrey) && book.isAt(now, 320, 320, BookFiles::colorOf(2));
+            },
+            when);
+    };
+    expectPage("created");
+    EXPECT_GT(book.reload(book.folder / "saved.qrv"), 0);
+    expectPage("reloaded");
+}
+
 // It stands out of the pages, which may take the whole screen.
 TEST(Album, KeepsAHardCoverOnTheScreen) {
     for (const __tag_size area : {__tag_size{1280, 800}, {1280, 600}}) {
