@@ -220,6 +220,43 @@ TEST(SizeChange, KeepsThePhotoBehindTheWindow) {
     EXPECT_FALSE(tool->Do(uint32_t(BookKind::LayFlat), reinterpret_cast<intptr_t>(&paper), nullptr));
 }
 
+TEST(SizeChange, KeepsAWholeDesignOnANarrowerPage) {
+    BookShop shop({.cells = {1, 2, 1, 2}});
+    ASSERT_TRUE(shop.create());
+    const auto tool = shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange);
+    const auto pictureAt = [&](double width) {
+        KV4_PAPER paper;
+        paper.width = width;
+        paper.height = 8;
+        EXPECT_TRUE(tool->Do(1, reinterpret_cast<intptr_t>(&paper), nullptr));
+        return pictureOf(shop, 2, 400);
+    };
+    const Rgb photo = BookFiles::colorOf(1);
+    const Picture square = pictureAt(8), narrow = pictureAt(5);
+    const __tag_rect before = boxOfColor(square, photo), after = boxOfColor(narrow, photo);
+    EXPECT_EQ((__tag_size{narrow.width, narrow.height}), (__tag_size{250, 400}));
+    EXPECT_NEAR(after.left, before.left * 5 / 8, 1);
+    EXPECT_NEAR(after.right, before.right * 5 / 8, 1);
+    EXPECT_NEAR(after.bottom - after.top, (before.bottom - before.top) * 5 / 8, 1);
+    EXPECT_EQ(pictureAt(8).samples, square.samples) << "and back";
+}
+
+TEST(SizeChange, KeepsThePhotoInTheMiddleOfATallerFront) {
+    BookShop shop;
+    ASSERT_TRUE(shop.create());
+    KV4_PAPER paper;
+    paper.width = 8;
+    paper.height = 10;
+    ASSERT_TRUE(shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange)
+                    ->Do(uint32_t(BookKind::Tall), reinterpret_cast<intptr_t>(&paper), nullptr));
+    const std::string file = shop.folder / "front.jpg";
+    ASSERT_EQ(shop.framework->SaveCoverToFile(0, {400, 500}, 0, wide(file), 98), kOk);
+    const Picture front = readPhoto(file);
+    const __tag_rect photo = boxOfColor(front, BookFiles::colorOf(0));
+    EXPECT_GT(photo.left, 30);
+    EXPECT_NEAR(photo.left, front.width - photo.right, 8);
+}
+
 TEST(NeededPhotos, FollowTheTemplatesCells) {
     BookShop shop({.cells = {1, 2, 3, 2, 3, 4}});
     ASSERT_TRUE(shop.create());

@@ -91,6 +91,22 @@ tagDRECT sheet::foregroundFromCentre(IKv4PrjPage& page) {
     return {double(centred.left), double(centred.top), double(centred.right), double(centred.bottom)};
 }
 
+double sheet::shareOfHeight(IPage* design, __tag_size sheet) {
+    __tag_size designed{};
+    // A design with several sizes knows what to do.
+    if (!design || design->GetScalableMode() != kScaleFixed || !design->GetDesignSize(&designed)) return 1;
+    if (std::min({designed.cx, designed.cy, sheet.cx, sheet.cy}) <= 0) return 1;
+    const double share = static_cast<double>(sheet.cx) * designed.cy / sheet.cy / designed.cx;
+    constexpr double kSameShape = 0.98;
+    return share < kSameShape ? share : 1;
+}
+
+double sheet::spareHeight(IKv4PrjPage& page, IObject& holder, __tag_size room) {
+    // A saved book stays as its user has seen it.
+    if (__tag_size present{}; holder.GetPLSize(&present) && present == room) return 0;
+    return room.cy * (1 - shareOfHeight(PH::GetPlPage(&holder), page.GetFullSize()));
+}
+
 MBITMAP* sheet::merge(IKv4PrjPage& page, double scale, const __tag_rect* clip, int32_t mode) {
     if (!page.GetPePage()) return nullptr;
     page.PrepareForOut();

@@ -1,6 +1,9 @@
 // Fits a page's holders to its paper.
 
+#include <algorithm>
+
 #include "Kv4Prj/book/inside.h"
+#include "Kv4Prj/book/page/sheet.h"
 #include "platform/rect.h"
 
 using namespace ProjectEngine;
@@ -31,14 +34,56 @@ __tag_rect wholeSheet(IKv4PrjPage& page) {
     return {0, 0, full.cx, full.cy};
 }
 
+bool covers(IObject& object, __tag_size sheet) {
+    constexpr double kRounding = 3;
+    tagDRECT bounds{};
+    return object.GetDBoundRect(&bounds) && std::max(bounds.left, bounds.top) <= kRounding &&
+           std::min(bounds.right - sheet.cx, bounds.bottom - sheet.cy) >= -kRounding;
+}
+
+// About the middle of the sheet. Grounds, and photos that are as large as one, go on filling it.
+void zoomObjects(IPage& background, __tag_size sheet, double factor) {
+    for (int32_t index = 0; index < background.GetObjectCount(); ++index) {
+        const auto object = adopt(background.RetainSubObject(index));
+        if (isNamed(*object, "bg") || isNamed(*object, "bgSpread") || covers(*object, sheet)) continue;
+        tagTransInfo placement = placementOf(object);
+        placement.dx *= factor;
+        placement.dy *= factor;
+        place(object, placement, kOffsets);
+        zoom(object, factor);
+    }
+}
+
 }  // namespace
 
 int32_t KVPRJ::AdjustKvPageBgRect(IKv4PrjPage* page) {
-    return page && refit(*page, page->GetBackgroundPlObj(), wholeSheet(*page));
+    IObject* holder = page ? page->GetBackgroundPlObj() : nullptr;
+    IPage* background = PH::GetPlPage(holder);
+    if (!background) return 0;
+    const __tag_size sheet = page->GetFullSize();
+    __tag_size before{};
+    holder->GetPLSize(&before);
+    const bool changed = refit(*page, holder, wholeSheet(*page));
+    if (before == sheet) return changed;
+
+    constexpr char16_t kShareKey[] = u"ShareOfHeight";
+    const double present = page->GetPropDouble(kShareKey, 1), share = sheet::shareOfHeight(background, sheet);
+    if (share == present) return changed;
+    zoomObjects(*background, sheet, share / present);
+    return page->SetPropDouble(kShareKey, share);
 }
 
 int32_t KVPRJ::AdjustKvPageFgRect(IKv4PrjPage* page) {
-    return page && refit(*page, page->GetForegroundObj(), page->GetForegroundRect());
+    if (!page) return 0;
+    IObject* holder = page->GetForegroundObj();
+    __tag_rect rect = page->GetForegroundRect();
+    // On inner pages the design lies in a photo area of its own, and users put things beside it.
+    if (holder && page->GetPageType() != kPageTypeInner) {
+        const int32_t above = toI32(sheet::spareHeight(*page, *holder, {widthOf(rect), heightOf(rect)}) / 2);
+        rect.top += above;
+        rect.bottom -= above;
+    }
+    return refit(*page, holder, rect);
 }
 
 int32_t KVPRJ::AdjustKvPageSpineRect(IKv4PrjPage* page, double shareOfWidth) {
