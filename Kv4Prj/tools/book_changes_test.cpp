@@ -257,6 +257,36 @@ TEST(SizeChange, KeepsThePhotoInTheMiddleOfATallerFront) {
     EXPECT_NEAR(photo.left, front.width - photo.right, 8);
 }
 
+TEST(SizeChange, KeepsTheHalvesOfASpreadApart) {
+    BookShop shop({.kind = BookKind::LayFlat});
+    ASSERT_TRUE(shop.create());
+    const BookPagePtr spread = adopt(shop.book()->QueryInnerPage(1));
+    spread->Reset();
+    IKvPrjObjSmartPhotoLayout* right = nullptr;
+    const auto leftArea = adopt(spread->QuerySmartPhotoLayoutObj(objectFactory(), 1, &right));
+    const auto rightArea = adopt(right);
+    ASSERT_TRUE(leftArea && rightArea);
+    for (const auto set : {KVPRJ::SetBackground4KVPage, KVPRJ::SetRBackground4KVPage})
+        ASSERT_TRUE(set(spread, nullptr, shop.photos[set == KVPRJ::SetRBackground4KVPage], nullptr));
+
+    KV4_PAPER paper;
+    paper.width = 8;
+    paper.height = 10;
+    ASSERT_TRUE(shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange)
+                    ->Do(uint32_t(BookKind::LayFlat), reinterpret_cast<intptr_t>(&paper), nullptr));
+    const auto expectHalves = [](IObject* left, IObject* right) {
+        tagDRECT first{}, second{};
+        ASSERT_TRUE(left->GetDBoundRect(&first) && right->GetDBoundRect(&second));
+        for (const tagDRECT& half : {first, second}) EXPECT_NEAR(half.bottom - half.top, 3000, 1);
+        EXPECT_NEAR(first.left, 0, 1);
+        EXPECT_NEAR(first.right, 2400, 1);
+        EXPECT_NEAR(second.left, 2400, 1);
+        EXPECT_NEAR(second.right, 4800, 1);
+    };
+    expectHalves(leftArea->GetPeObj(), rightArea->GetPeObj());
+    expectHalves(PH::GetSub(spread->GetBackgroundPage(), 0), PH::GetSub(spread->GetBackgroundPage(), 1));
+}
+
 TEST(NeededPhotos, FollowTheTemplatesCells) {
     BookShop shop({.cells = {1, 2, 3, 2, 3, 4}});
     ASSERT_TRUE(shop.create());
