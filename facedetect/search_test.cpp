@@ -21,6 +21,7 @@ protected:
         for (ZFSeq** list : {&candidates, &groups, &engine->scratch, &engine->setAside, &engine->verifiedAreas})
             *list = gvrt_zfCreateSeq(0, sizeof(ZFSeq), sizeof(Candidate), engine->storage, nullptr);
         engine->candidates[0] = candidates;
+        engine->groups[0] = groups;
         std::fill_n(engine->skin->data, engine->skin->pitch * engine->skin->height, 1);
     }
     ~FaceSearch() override { ZFD_UninitialFaceEngine(nullptr, handle); }
@@ -112,6 +113,12 @@ TEST_F(FaceSearch, ThreeHitsMakeAFaceAndTwoOnlyACandidate) {
     EXPECT_EQ(skinAt(120, 120), 1);
     EXPECT_EQ(skinAt(320, 320), 0) << "is not searched again";
 
+    handle->tracked->count = 0;
+    add(groups, square(10, 15, 500, 500, 39, 3));
+    associate();
+    ASSERT_EQ(handle->tracked->count, 1);
+    EXPECT_FALSE(handle->tracked->faces[0].verified) << "is small in the photo, so it gets another look";
+
     // Beside the upright rotation one hit is not enough even to be tested.
     handle->tracked->count = 0;
     engine->rotation = 2;
@@ -119,6 +126,19 @@ TEST_F(FaceSearch, ThreeHitsMakeAFaceAndTwoOnlyACandidate) {
     add(groups, square(10, codeOfFace(2, 1), 300, 300, 40, 2));
     associate();
     EXPECT_EQ(lefts(), std::vector<int32_t>{300});
+}
+
+TEST_F(FaceSearch, WhatFailsTheLastLookLeavesItsPlaceToAFace) {
+    ZFImage& grey = *engine->grey;
+    std::fill_n(grey.data, grey.pitch * grey.height, 90);
+    for (int32_t i = 0; i < 5; ++i) add(groups, square(50, 15, 100 * i, 100, 45, 2));
+    associate();
+    ASSERT_EQ(handle->tracked->count, 5);
+    verifyOutputRectangle(nullptr, handle->tracked, engine);
+    EXPECT_EQ(handle->tracked->count, 0);
+    add(groups, square(10, 15, 100, 300, 45, 3));
+    associate();
+    EXPECT_EQ(lefts(), std::vector<int32_t>{100});
 }
 
 TEST_F(FaceSearch, OneFaceIsFoundOnce) {

@@ -273,24 +273,30 @@ std::shared_ptr<CGLEngine> CDodiv::preparedView() {
 
     shown->setButterflyFlag(m_butterfly);
     shown->SetCoverName(m_coverName.c_str());
-    const __tag_rect area = shown->GetAvailableArea();
-    const int32_t width = area.right - area.left, height = area.bottom - area.top;
-    __tag_size size{}, coverDistance{};
-    if (m_framework->GetDisplaySize(width, height, &size, &coverDistance, m_butterfly)) {
-        shown->SetCoverDist(coverDistance.cx, coverDistance.cy);
-        __tag_rect place{0, 0, size.cx, size.cy};
-        CKv4FrameWork::OffsetRect(place, area.left + (width - size.cx) / 2, area.top + (height - size.cy) / 2);
-        shown->SetWorkspace(&place);
-        ZEL_LOG(LogPriority::Information, kFrameworkTag, "%d, %d, %d, %d", place.left, place.right, place.top,
-                place.bottom);
-    }
+    placeBook(*shown, shown->GetAvailableArea());
     const __tag_size cell = shown->GetCellSize();
     // A sheet of a lay-flat book shows as two pages.
     const int32_t sheetWidth = m_butterfly ? cell.cx : cell.cx / 2;
+    __tag_size size{};
     if (m_framework->GetThumbnailDisplaySize(sheetWidth, cell.cy, &size)) shown->SetThumbnailSize(size.cx, size.cy);
     countPages();  // a page may just have been inserted, whose event brought us here
     shown->SetProject(m_framework->GetCurPrj(), m_pageCount);
     return shown;
+}
+
+void CDodiv::placeBook(CGLEngine& shown, const __tag_rect& area) {
+    const int32_t width = area.right - area.left, height = area.bottom - area.top;
+    __tag_size size{}, cover{};
+    if (!m_framework->GetDisplaySize(width, height, &size, &cover, m_butterfly)) return;
+    __tag_rect place{0, 0, size.cx, size.cy};
+    CKv4FrameWork::OffsetRect(place, area.left + (width - size.cx) / 2, area.top + (height - size.cy) / 2);
+    // The pages fill the area. A hard cover stands out of them, and above the place, which may be beyond the screen.
+    if ((cover.cx > 0 && place.left < 0) || (cover.cy > 0 && place.top < cover.cy))
+        return placeBook(shown, {area.left + cover.cx, area.top + 2 * cover.cy, area.right - cover.cx, area.bottom});
+    shown.SetCoverDist(cover.cx, cover.cy);
+    shown.SetWorkspace(&place);
+    ZEL_LOG(LogPriority::Information, kFrameworkTag, "%d, %d, %d, %d", place.left, place.right, place.top,
+            place.bottom);
 }
 
 void CDodiv::Reset() {
@@ -346,7 +352,13 @@ int32_t CDodiv::RemovePage(int32_t page) { return changePages(&CGLEngine::Remove
 void CDodiv::SetSpacing(const __tag_size& spacing) { ask(&CGLEngine::SetSpacing, &spacing); }
 void CDodiv::SetPadding(const __tag_rect& padding) { ask(&CGLEngine::SetPadding, &padding); }
 
-void CDodiv::DrawFrame() { ask(&CGLEngine::DrawFrame); }
+void CDodiv::DrawFrame() {
+    const auto shown = view();
+    if (!shown) return;
+    // Without a book there is nothing to place, and this would wait for the one that is being made.
+    if (shown->FindSurface() && m_pageCount > 0) InitGLEngine();
+    shown->DrawFrame();
+}
 void CDodiv::doExitGL() { ask(&CGLEngine::doExitGL); }
 void CDodiv::setPreserveEGLContextOnPause(bool preserve) { ask(&CGLEngine::setPreserveEGLContextOnPause, preserve); }
 void CDodiv::SetTurnPageTime(int32_t milliseconds) { ask(&CGLEngine::SetPlayTime, milliseconds); }

@@ -153,6 +153,7 @@ private:
     // The view, made if need be, with all that it must know of the open book.
     Shown InitGLEngine() { return {m_id, preparedView()}; }
     std::shared_ptr<CGLEngine> preparedView();
+    void placeBook(CGLEngine& shown, const __tag_rect& area);
     // Asks the view, if there is one.
     template <class Answer, class... Parameters, class... Arguments>
     Answer ask(Answer (CGLEngine::*operation)(Parameters...), Arguments... arguments) {

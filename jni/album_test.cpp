@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <future>
 #include <optional>
 #include <thread>
 
 #include "jni/project_lock.h"
 #include "jni/test_album.h"
+#include "platform/rect.h"
 
 TEST(Album, CountsViewPagesAlsoAfterAReload) {
     const struct {
@@ -153,6 +155,14 @@ Rgb colorOn(int page) {
                               : BookFiles::colorOf(page);
 }
 
+bool hasColorAnywhere(const Picture& picture, Rgb color) {
+    for (size_t at = 0; at + 2 < picture.samples.size(); at += 3)
+        if (std::equal(color.begin(), color.end(), &picture.samples[at],
+                       [](int a, int b) { return std::abs(a - b) <= 4; }))
+            return true;
+    return false;
+}
+
 struct WalkedBook {
     const char* why;
     BookKind kind;
@@ -217,6 +227,36 @@ TEST(Album, ShowsTheSamePagesForwardsAndBackwards) {
             expectRest(rests[rest]);
         }
         EXPECT_EQ(book.album->SeekToPrevious(), int32_t{kNotReady}) << walk.why;
+    }
+}
+
+// Nothing there is the inside of a cover.
+TEST(Album, ShowsEveryPageOfACalendarOrACardWithoutACover) {
+    for (const int pages : {13, 4}) {
+        BookSetup setup = plainAlbum(BookKind::Printed, pages);
+        setup.cells.assign(pages, 1);
+        setup.minPages = setup.maxPages = pages;
+        AlbumOnScreen book(setup);
+        std::filesystem::remove(book.coverFile());
+        EXPECT_EQ(book.create(), pages + 1);
+        const auto colorAt = [&](int page) { return page < 0 || page >= pages ? kGround : BookFiles::colorOf(page); };
+        int position = 0;
+        for (; position <= pages; position += 2) {
+            book.album->SeekTo(position);
+            book.expectSpread(colorAt(position - 1), colorAt(position), "open at " + std::to_string(position));
+        }
+        book.album->SeekTo(-1);
+        EXPECT_EQ(book.album->GetPos(), position - 2) << "no empty sheet behind the last page";
+
+        SteppedClock clock;
+        book.album->EnterMultiPage();
+        book.endAnimation(clock);
+        const auto showsAll = [&](const Picture& grid) {
+            for (int page = 0; page < pages; ++page)
+                if (!hasColorAnywhere(grid, BookFiles::colorOf(page))) return false;
+            return true;
+        };
+        book.expect(showsAll, "the grid");
     }
 }
 
@@ -301,6 +341,59 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
             return hasColor(readPhoto(cover), 480, 480, BookFiles::colorOf(0));
         };
         EXPECT_TRUE(isWhole(book.await(isWhole))) << why;
+    }
+}
+
+namespace {
+
+// Whatever is not the ground.
+__tag_rect bookOn(const Picture& screen) {
+    __tag_rect book = {screen.width, screen.height, 0, 0};
+    for (int y = 0; y < screen.height; ++y)
+        for (int x = 0; x < screen.width; ++x)
+            if (!std::equal(kGround.begin(), kGround.end(), screen.at(x, y)))
+                book = {std::min(book.left, x), std::min(book.top, y), std::max(book.right, x + 1),
+                        std::max(book.bottom, y + 1)};
+    return book;
+}
+
+}  // namespace
+
+// Nobody tells a view that was made later of the surface that is there.
+TEST(Album, ShowsABookAfterAnotherViewOrAlbum) {
+    AlbumOnScreen book;
+    book.create();
+    book.expectSpread(kGround, BookFiles::colorOf(0));
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"after a reset", [&] { book.album->Reset(); }},
+        {"in a new album", [&] { book.start(); }},
+    };
+    for (const auto& [why, beginAnew] : cases) {
+        beginAnew();
+        EXPECT_EQ(book.create(), 24);
+        const auto isShown = [](const Picture& now) {
+            const __tag_rect seen = bookOn(now);
+            return seen == __tag_rect{640, 100, 1240, 700} && AlbumOnScreen::isAt(now, 940, 500, BookFiles::colorOf(0));
+        };
+        book.expect(isShown, why);
+    }
+}
+
+// It stands out of the pages, which may take the whole screen.
+TEST(Album, KeepsAHardCoverOnTheScreen) {
+    for (const __tag_size area : {__tag_size{1280, 800}, {1280, 600}}) {
+        AlbumOnScreen book(plainAlbum(BookKind::Hard, 8));
+        book.album->SetDisplayArea(0, 0, area.cx, area.cy);
+        book.create();
+        book.album->SeekTo(4);
+        book.expect(
+            [&](const Picture& now) {
+                const __tag_rect seen = bookOn(now);
+                // Twice 8.25 inches, and 8.5.
+                return seen.top > 0 && std::abs(widthOf(seen) - heightOf(seen) * 16.5 / 8.5) < 3 &&
+                       std::abs(seen.top + seen.bottom - area.cy) < 3;
+            },
+            std::to_string(area.cy));
     }
 }
 

@@ -385,6 +385,23 @@ TEST(EditedPages, AreNotWaitedForWhenWordsComeLate) {
     EXPECT_GT(difference(book.openAt(20), before), 0);
 }
 
+// Nothing edits the small pages, so they only show what was drawn of the whole page.
+TEST(EditedPages, TakeWordsInTheGrid) {
+    EditedAlbum book;
+    book.openAt(-1);
+    book.album->EntryEdit();
+    book.album->OnClick(482, 680);
+    book.album->EnterMultiPage();
+    const Picture before = book.settle();
+    book.album->SetText(u"A summer");
+    const Picture after = book.settle();
+    EXPECT_GT(difference(after, before), 0);
+    EXPECT_LE(difference(after, before), 0.1);
+    book.album->ExitMultiPage();
+    const Picture page = book.settle();
+    EXPECT_LE(difference(book.leave(), page), 0.1);
+}
+
 TEST(EditedPages, AreTouchedWhereTheyAreSeen) {
     struct Case {
         const char* why;

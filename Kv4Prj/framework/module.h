@@ -185,6 +185,8 @@ struct IKv4PrjLib : IKvUnknown {
     // A new book of that template with the project's photos and texts. Mode 0 chooses its pages by their number of
     // photos, any other by the place that the old pages had in their template. No project is current afterwards.
     virtual IKv4Prj* SwitchTemplate(IKv4Prj* project, const CQuvStringW& templateName, uint32_t, int32_t mode) = 0;
+    // 0 for a template that the catalogue doesn't list.
+    virtual uint32_t GetProductOfTemplate(const CQuvStringW& templateFile) = 0;
     // The texts that are the user's own.
     virtual int32_t CountNoPlaceHolderObj(IKv4Prj* project) = 0;
 

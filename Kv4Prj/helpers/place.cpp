@@ -147,6 +147,7 @@ bool Helper::FitoutObjInPage(IObject* object, uint32_t mode, IPage* page) {
     if (!page) page = PH::GetPage(object);
     tagDSIZE whole{};
     if (!object || !GetPePage1Size(page, whole)) return false;
+    const LocksLifted free(object);
     ILayer* layer = PH::GetLayer(object);
     IMask* mask = PH::GetMask(object);
     for (IPEType* node : std::initializer_list<IPEType*>{object, mask, layer}) RemoveTransRotateSkewAndOffset(node);
@@ -175,6 +176,7 @@ bool Helper::LimitPeObjRect(IPage* page, IObject* object) {
 
 bool Helper::SetImgObjRect(IObject* object, const tagDRECT& rect) {
     IPage* page = PH::GetFPage(object);
+    const LocksLifted free(object);
     if (!page || !place(object, atPaperScale(page), kAllButFlip)) return false;
     if (PH::GetMask(object)) return true;
     if (!object->BePLObject()) return false;

@@ -15,6 +15,9 @@
 // somebody else is filled in place and never freed.
 //
 // Colour ids are those of imagelib/pixels/color_id.h, file formats those of component.h; format 0 reads the header.
+//
+// Without range bits a YUV or grey id means studio range to all conversions, but a JPEG's samples are loaded into it as
+// they are. A photo that will be converted or saved is loaded as 0x50001811 or 0x64001000, or its greys change.
 
 struct MImgFileInfo {
     uint32_t fileFormat;

@@ -40,6 +40,19 @@ TEST_F(BitmapTest, LoadsPhotosInEveryColourId) {
     }
 }
 
+TEST_F(BitmapTest, KeepsGreysThatWereLoadedInFullRange) {
+    const TestStream file;
+    const TestBitmap gray(kColorRgb24, 32, 32);
+    std::memset(gray.plane[0], 60, static_cast<size_t>(gray.pitch[0]) * 32);
+    ASSERT_EQ(MdBitmapSave(manager, file.handle, kFormatJpeg, &gray), kOk);
+    for (const uint32_t colorId : {0x64001000u, 0x50001811u, 0x70001002u}) {
+        TestBitmap loaded(colorId), converted(kColorRgb24, 32, 32);
+        ASSERT_EQ(MdBitmapLoad(manager, file.handle, kFormatJpeg, &loaded), kOk);
+        ASSERT_EQ(MdBitmapColorConvert(manager, &loaded, &converted), kOk);
+        EXPECT_TRUE(areEqual(coloursOf(gray), coloursOf(converted))) << std::hex << colorId;
+    }
+}
+
 TEST_F(BitmapTest, BandsEqualTheWhole) {
     const TestStream stream(fixture("420_640x481.jpg"));
     for (const uint32_t colorId : {kColorRgba32, kColorBgr24, kColorRgb565, 0x50001811u})

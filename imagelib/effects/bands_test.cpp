@@ -116,7 +116,7 @@ std::span<const Effect> testEffects() {
          .window = [](const Stage& s) { return Window::around(static_cast<const MeanState&>(*s.state).record.margin); },
          .slow = mean},
         {.id = kLumaOnly, .recordSize = sizeof(int32_t), .setUp = setUpLumaOnly, .slow = invertLuma},
-        {.id = kCount, .accepts = isGray, .setUp = setUpCount, .slow = count},
+        {.id = kCount, .changes = isGray, .setUp = setUpCount, .slow = count},
         {.id = kTurn,
          .window =
              [](const Stage& s) {

@@ -127,8 +127,9 @@ enum class Folding : uint8_t { Never, BeginsOnly, Always };
 struct Effect {
     uint32_t id;
     uint32_t recordSize = kNoRecord;
-    bool takesPackedYuv = false;
-    bool (*accepts)(const PixelLayout&) = nullptr;  // null: all others
+    // The layouts whose pictures it changes. Creation refuses all others, so that success always shows.
+    bool (*changes)(const PixelLayout&) = nullptr;  // null: all but packed YUV
+    bool changesPackedYuv = false;
     // Answers 2, 3 or 4. Merges alone write to the caller's record.
     Result (*setUp)(Stage&, void* record) = nullptr;
     Window (*window)(const Stage&) = nullptr;  // null: reads only the pixel itself

@@ -11,8 +11,8 @@ using namespace effects;
 namespace {
 
 constexpr uint32_t kColors[] = {
-    kColorBgr24, kColorRgb24,       kColorBgra32,      kColorRgba32,      kColorRgb565, kColorBgr565, kColorRgb555,
-    kColorGray8, kColorYuvPlanar11, kColorYuvPlanar21, kColorYuvPlanar22, 0x50001811,   kColorNv21,
+    kColorBgr24,  kColorRgb24, kColorBgra32,      kColorRgba32,      kColorAbgr32,      kColorRgb565, kColorBgr565,
+    kColorRgb555, kColorGray8, kColorYuvPlanar11, kColorYuvPlanar21, kColorYuvPlanar22, 0x50001811,   kColorNv21,
 };
 constexpr Size kSizes[] = {{61, 47}, {23, 150}};
 
@@ -103,7 +103,8 @@ TEST(EveryEffect, HasASampleRecord) {
 }
 
 TEST(EveryEffect, WritesEverySampleAndNothingElse) {
-    constexpr uint32_t kMovePixels[] = {kEffectWarping, kEffectMirror, kEffectStraighten};  // with their alpha
+    // With their alpha.
+    constexpr uint32_t kMovePixels[] = {kEffectWarping, kEffectMirror, kEffectStraighten, kEffectJitter};
     forEachTrial([&](Trial& trial) {
         const SampleRecord before = trial.record;
         const PaddedBitmap source = trial.picture(1);
@@ -127,6 +128,16 @@ TEST(EveryEffect, WritesEverySampleAndNothingElse) {
         for (int32_t y = 0; y < trial.size.height; ++y)
             for (int32_t x = 0; x < trial.size.width; ++x)
                 ASSERT_EQ(planesAt(dark, x, y).plane[0][3], planesAt(source, x, y).plane[0][3]) << "alpha";
+    });
+}
+
+// Whoever hears of success may count on a changed picture: layouts that an effect has no arithmetic for are refused.
+TEST(EveryEffect, ChangesWhatItTakes) {
+    forEachTrial([](Trial& trial) {
+        const PaddedBitmap source = trial.picture(1), result = trial.picture(1);
+        trial.run(result, source);
+        const bool isGrayAlready = trial.record.effect == kEffectGray && trial.color == kColorGray8;
+        EXPECT_EQ(result == source, isGrayAlready);
     });
 }
 
@@ -164,6 +175,30 @@ TEST(EveryEffect, SeesTheSameColoursInBothOrders) {
         trial.color = kColorBgr24;
         trial.run(blueFirst, blueFirst);
         EXPECT_TRUE(exchanged(blueFirst, kColorRgb24) == redFirst);
+    });
+}
+
+// A fourth byte in each pixel, before or behind its colours, changes none of them.
+TEST(EveryEffect, SeesTheSameColoursInFourBytes) {
+    // Have always had an arithmetic of their own there.
+    constexpr uint32_t kDiffer[] = {kEffectEdgeSketch, kEffectOilPaint, kEffectCartoon, kEffectWatercolor,
+                                    kEffectMosaic,     kEffectWave,     kEffectStrokes};
+    forEachTrial([&](Trial& trial) {
+        if (trial.color != kColorRgba32 && trial.color != kColorAbgr32) return;
+        if (std::ranges::count(kDiffer, trial.record.effect)) return;
+        const size_t first = trial.color == kColorAbgr32;
+        const auto withoutAlpha = [&](const PaddedBitmap& picture) {
+            PaddedBitmap colors(first ? kColorBgr24 : kColorRgb24, trial.size.width, trial.size.height);
+            for (int32_t y = 0; y < trial.size.height; ++y)
+                for (int32_t x = 0; x < trial.size.width; ++x)
+                    std::memcpy(planesAt(colors, x, y).plane[0], planesAt(picture, x, y).plane[0] + first, 3);
+            return colors;
+        };
+        const PaddedBitmap four = trial.picture(1), three = withoutAlpha(four);
+        trial.run(four, four);
+        trial.color = three.bitmap.colorId;
+        trial.run(three, three);
+        EXPECT_TRUE(withoutAlpha(four) == three);
     });
 }
 

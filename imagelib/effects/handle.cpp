@@ -71,16 +71,16 @@ constexpr EffectFamily kFamilies[] = {
 };
 
 Result describe(uint32_t colorId, PixelLayout* layout) {
-    return mbf_GetPixInfo(colorId == kColorNv21 ? kColorNv21Inside : colorId, layout);
+    return mbf_GetPixInfo(isNv21(colorId) ? kColorNv21Inside : colorId, layout);
 }
 
 bool hasPixels(const MBITMAP& bitmap) { return bitmap.width > 0 && bitmap.height > 0; }
 
 Result setUp(Run& run, const Effect* effect, const MIPEffect& given) {
     Stage& stage = run.stage;
-    if (!effect || (isPackedYuv(stage.layout) && !effect->takesPackedYuv)) return kUnsupported;
+    if (!effect || (isPackedYuv(stage.layout) && !effect->changesPackedYuv)) return kUnsupported;
     if (effect->recordSize != kNoRecord && (given.paramSize != effect->recordSize || !given.param)) return kBadArgument;
-    if (effect->accepts && !effect->accepts(stage.layout)) return kUnsupported;
+    if (effect->changes && !effect->changes(stage.layout)) return kUnsupported;
     stage.effect = effect;
     if (effect->setUp) ZEL_TRY(effect->setUp(stage, given.param));
     run.window = effect->window ? effect->window(stage) : Window{};
@@ -194,7 +194,7 @@ Result MIPCreateIn(EffectList effects, const MBITMAP* destination, const MBITMAP
         last = effect;
     }
     if (runs > 1 && !isRgb(layout)) return kUnsupported;
-    if (arm::isGenerated(list->effects[0].id, source->colorId))
+    if (arm::isGenerated(list->effects[0].id, layout.colorId))
         for (uint32_t i = 0; i < runs; ++i)
             if (Stage& stage = context->run(i).stage; arm::canCompile(stage)) ZEL_TRY(arm::compile(stage, list->mode));
     context->isMerge = context->first.stage.effect->isMerge;

@@ -12,6 +12,10 @@
 
 // Photo effects: a list of effects is prepared once for a pixel layout and a size, and then run on whole pictures or on
 // bands of lines.
+//
+// YUV and grey samples are taken for full range, whatever the colour id says of them: 0 is black and 255 white, as JPEG
+// has it. Photos are loaded like that as 0x50001811, 0x64001000 or 0x70001002. As 0x70000002 they come in studio range,
+// and would get other tones than on 24 bits.
 
 struct MIPEffect {
     uint32_t id;  // one of effect_ids.h

@@ -21,6 +21,7 @@ inline constexpr uint32_t kColorNv21Inside = 0x70020011;
 
 inline bool isRgb(const PixelLayout& layout) { return layout.layoutKind == kKindRgb; }
 inline bool isGray(const PixelLayout& layout) { return layout.layoutKind == kKindGray; }
+inline bool hasColors(const PixelLayout& layout) { return !isGray(layout); }
 inline bool isRgbOrGray(const PixelLayout& layout) { return isRgb(layout) || isGray(layout); }
 inline bool isSemiPlanar(const PixelLayout& layout) { return layout.layoutKind == kKindSemiPlanar; }
 inline bool isPackedYuv(const PixelLayout& layout) { return layout.layoutKind == kKindPackedYuv; }

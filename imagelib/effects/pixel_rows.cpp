@@ -122,6 +122,19 @@ void joinPixels(const PixelLayout& layout, const PixelRow& row, uint8_t* to) {
     join4(to, lanes[0], lanes[1], lanes[2], lanes[3], row.count);
 }
 
+void readColors(const PixelLayout& layout, PixelRow& row, const uint8_t* line) {
+    const auto bytes = static_cast<size_t>(layout.sampleBytes[0]);
+    const uint8_t* from = line + static_cast<size_t>(row.x) * bytes;
+    if (hasColorRows(layout)) return splitPixels(layout, row, from);
+    const PackedPixels<4> pixels(layout);
+    for (int32_t i = 0; i < row.count; ++i, from += bytes) {
+        uint32_t word = 0;
+        std::memcpy(&word, from, bytes);
+        const Pixel pixel = pixels.unpack(word);
+        for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(pixel.c[k]);
+    }
+}
+
 void lookUp(const ChannelTables& tables, PixelRow& row) { lookUpEach(tables[0], tables[1], tables[2], row); }
 void lookUp(const Table& table, PixelRow& row) { lookUpEach(table, table, table, row); }
 

@@ -20,6 +20,9 @@ struct PixelRow {
 void splitPixels(const PixelLayout& layout, PixelRow& row, const uint8_t* from);
 void joinPixels(const PixelLayout& layout, const PixelRow& row, uint8_t* to);
 
+// Red, green and blue of packed pixels in any layout, from a line of the picture.
+void readColors(const PixelLayout& layout, PixelRow& row, const uint8_t* line);
+
 // Looks up red, green and blue.
 void lookUp(const ChannelTables& tables, PixelRow& row);
 void lookUp(const Table& table, PixelRow& row);

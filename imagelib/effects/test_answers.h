@@ -45,7 +45,8 @@ inline void expectAnswers(std::span<const Answers> cases) {
                    {kColorYuvPlanar22 | kYuvBt601Full, Answers::kJpeg420},
                    {kColorYuvPlanar11, Answers::k444},
                    {kColorYuvPlanar21, Answers::k422},
-                   {kColorNv21, Answers::kNv21}};
+                   {kColorNv21, Answers::kNv21},
+                   {kColorNv21 | kYuvBt601Full, Answers::kNv21}};
     const std::vector<SampleRecord> records = sampleRecords({9, 9});
     for (const Answers& c : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << c.effect);

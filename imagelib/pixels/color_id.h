@@ -97,6 +97,7 @@ inline constexpr uint32_t kYuvBt709Full = 0x3000;
 constexpr uint32_t withYuvRange(uint32_t colorId, uint32_t rangeBits) {
     return (colorId & ~kYuvRangeMask) | (rangeBits & kYuvRangeMask);
 }
+constexpr bool isNv21(uint32_t colorId) { return (colorId & ~kYuvRangeMask) == kColorNv21; }
 
 // --- The older numbering
 

@@ -87,7 +87,7 @@ Planes planesIn(uint8_t* memory, const PlaneLayout& layout, const int32_t pitche
         memory += pitches[i] * lines[i];
     }
     if (layout.isSemiPlanar()) {
-        const bool vFirst = (layout.colorId & ~kYuvRangeMask) == kColorNv21;
+        const bool vFirst = isNv21(layout.colorId);
         uint8_t* const pairs = planes.plane[1];
         planes.plane[1] = pairs + vFirst;
         planes.plane[2] = pairs + !vFirst;

@@ -69,8 +69,10 @@ public:
     void CloseBook();
     // Under the project lock, too. Holds a reference. The book that is open already drops nothing.
     void SetProject(IKv4Prj* project);
+    // The application counts a back cover for every book. Without one, there is a page less to show.
     void SetPageNum(int32_t count);
     int32_t GetPageNum();
+    bool HasCover();
     void SetButterflyFlag(bool butterfly);
 
     // --- Settings. They wait for nothing.

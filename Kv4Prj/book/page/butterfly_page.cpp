@@ -110,6 +110,7 @@ int32_t CKv4PrjButterflyPage::UpdateKvBkgObjs() {
         const auto object = adopt(QueryBgObj(i));
         const uint32_t mode = object->GetPropInt(u"FitMode", kFitWholePage);
         if (isKind(object, kKindBackground) || mode == kFitWholePage) continue;
+        const LocksLifted free(object->GetPeObj());
         halveWidth(object->GetPeObj());
         if (mode == kFitLeftHalf) CPETransInfoHelper::OffsetPEObjPageOneSize(*object, {-whole.cx / 4, 0});
         if (mode == kFitRightHalf) CPETransInfoHelper::OffsetPEObjPageOneSize(*object, {whole.cx / 4, 0});

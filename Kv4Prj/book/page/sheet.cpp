@@ -47,13 +47,15 @@ __tag_rect sheet::withoutBinding(IKv4PrjPage& page, int32_t pagesAcross, Top rou
     if (!hasSize(paper)) return toPixels(0, 0, cx, cy);
     const tagDRECT& bleed = paper.bleed;
     const double binding = paper.bindingWidth;
-    const double width = pagesAcross * paper.width + bleed.left + bleed.right + binding;
+    // Also where two pages meet in a fold, the sheet has the bleed of both.
+    const double left = pagesAcross * bleed.left, right = pagesAcross * bleed.right;
+    const double width = pagesAcross * paper.width + left + right + binding;
     const double height = paper.height + bleed.top + bleed.bottom;
     const double top = cy * bleed.top / height;
     // The sheet does not know on which side it will be bound, so the binding goes off both.
-    return toPixels(std::ceil(cx * (bleed.left + binding) / width),
+    return toPixels(std::ceil(cx * (left + binding) / width),
                     rounding == Top::RoundedUp ? std::ceil(top) : std::floor(top),
-                    cx - std::floor(cx * (binding + bleed.right) / width), cy - std::floor(cy * bleed.bottom / height));
+                    cx - std::floor(cx * (binding + right) / width), cy - std::floor(cy * bleed.bottom / height));
 }
 
 tagDRECT sheet::margins(IKv4PrjPage& page, const __tag_rect& cut, int32_t pagesAcross, Percent percent) {

@@ -122,6 +122,7 @@ int32_t KVPRJ::_UpdateKvUserBkgObjOpacity(IKvPrjObjBase* background, int32_t fad
     IObject* object = objectOf(background);
     const uint8_t opacity = faded ? kFaded : kOpaque;
     if (!object || background->GetPropInt(u"BGOpaModify", 0) || object->GetOpacity() == opacity) return 0;
+    const LocksLifted free(object);
     const CTmpRemovePeObjFromParent outside(object);
     object->SetCanChgOpacity(true);
     return object->SetOpacity(opacity);

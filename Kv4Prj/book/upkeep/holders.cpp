@@ -9,6 +9,7 @@ namespace {
 
 bool refit(IKv4PrjPage& page, IObject* holder, const __tag_rect& rect, double shareOfWidth = 1) {
     if (!PH::GetPlPage(holder) || isEmpty(rect)) return false;
+    const LocksLifted free(holder);
     const __tag_size wanted{toI32(widthOf(rect) * shareOfWidth), heightOf(rect)};
     __tag_size size{};
     holder->GetPLSize(&size);
@@ -18,8 +19,9 @@ bool refit(IKv4PrjPage& page, IObject* holder, const __tag_rect& rect, double sh
     const __tag_size full = page.GetFullSize();
     tagTransInfo placement;
     placement.rx = placement.ry = 1 / one;
-    placement.dx = ((rect.left + rect.right) / 2 - full.cx * 0.5) / one;
-    placement.dy = ((rect.top + rect.bottom) / 2 - full.cy * 0.5) / one;
+    // Sheets may have an odd number of pixels, and their middle is a cover's fold.
+    placement.dx = ((rect.left + rect.right) * 0.5 - full.cx * 0.5) / one;
+    placement.dy = ((rect.top + rect.bottom) * 0.5 - full.cy * 0.5) / one;
     const bool moved = !PH::operator==(placementOf(holder), placement) && place(holder, placement);
     return resized || moved;
 }

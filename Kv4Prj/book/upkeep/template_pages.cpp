@@ -14,10 +14,12 @@ struct Preparation {
     bool unclipsPhotoAreas;
 };
 
-bool renamePhotoArea(IObject& object) {
-    if (!object.BePLObject()) return false;
-    if (isNamed(object, "picturelayout")) return object.SetIdentifier("photoslayout");
-    return isNamed(object, "picturelayout--bg") && object.SetIdentifier("photoslayout--bg");
+void nameAsPhotoArea(IObject& object, bool unclips) {
+    const bool behind = isNamed(object, "picturelayout--bg");
+    if (!object.BePLObject() || !(behind || isNamed(object, "picturelayout"))) return;
+    const LocksLifted free(&object);
+    object.SetIdentifier(behind ? "photoslayout--bg" : "photoslayout");
+    if (unclips) object.SetPLObjClipType(kPLNotClipped);
 }
 
 void freeFrame(IObject* object) {
@@ -30,7 +32,7 @@ void prepare(IPage* page, Preparation how) {
     double narrowest = 0, widest = 0;
     const bool hasDesignSizes = PH::CalPageMinMaxRatio(page, narrowest, widest);
     for (IObject* object : objects) {
-        if (renamePhotoArea(*object) && how.unclipsPhotoAreas) object->SetPLObjClipType(kPLNotClipped);
+        nameAsPhotoArea(*object, how.unclipsPhotoAreas);
         if (how.freesFrames) freeFrame(object);
         const auto wrapper = wrapPlainly(object);
         wrapper->SetPropInt(u"tplObj", 1);
@@ -119,10 +121,9 @@ void KPIG::PreProcessTemplatePage(IPage* page) {
 
 int32_t KPIG::SperateFgAndBg(IPage* page) {
     BOOK_LOG("SperateFgAndBg ");
-    // A locked page would let its objects go, and take no holder.
-    if (!page || page->IsLocked()) return 0;
     CKv4PrjPage wrapper(nullptr, page);
-    if (wrapper.GetBackgroundPage()) return 0;
+    if (!page || wrapper.GetBackgroundPage()) return 0;
+    const LocksLifted free(page);
     if (!wrapper.GetForegroundPage()) return addBothHolders(*page);
     return addBackgroundHolder(*page, objectOf(adopt(wrapper.QueryBgSpreadObj())));
 }

@@ -160,8 +160,6 @@ public:
             ZEL_LOG(LogPriority::Error, kBookTag, "Cannot load %s", CQuvStringA(file).View().data());
             return nullptr;
         }
-        // The file keeps no paper, and the set-paper tool passes over the cover of a lay-flat book.
-        BKT(GetModInternal()).FitSpine(asBook(project));
         countNeededPhotos(*project);
         stamp(*project, order->name);
         project->ReplaceDefText();
@@ -169,7 +167,11 @@ public:
     }
 
     IKv4Prj* SwitchTemplate(IKv4Prj* project, const CQuvStringW& name, uint32_t, int32_t mode) override {
-        const auto order = project && ActivateModule(BOOK_MODULE_ID) ? select(findByAnyFile(name)) : std::nullopt;
+        const BookPtr book = asBook(project);
+        const tagSmartBookItem item = findByAnyFile(name);
+        if (!book || !ActivateModule(BOOK_MODULE_ID) || !hasBindingOf(*book, productOf(m_framework, item.dwProdID)))
+            return nullptr;
+        const auto order = select(item);
         if (!order) return nullptr;
         CurrentProject current(*m_framework, nullptr);
         CKvProjectFactory factory;
@@ -184,6 +186,8 @@ public:
         current.keep();
         return target.Detach();
     }
+
+    uint32_t GetProductOfTemplate(const CQuvStringW& file) override { return findByAnyFile(file).dwProdID; }
 
     int32_t CountNoPlaceHolderObj(IKv4Prj* project) override {
         KvObjectList texts;

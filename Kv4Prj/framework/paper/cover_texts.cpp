@@ -137,7 +137,7 @@ void BKT::GetCopyRightText(CQuvStringW& text) {
     logStep("BKT::GetCopyRightText");
     CQuvStringW name, second, third;
     if (IKv4FrameWork* framework = frameworkOf(m_module)) framework->GetLoginInfo(name, second, third, 0);
-    (text = u"Copyright ?  ") += name;
+    text = name.IsEmpty() ? CQuvStringW() : CQuvStringW(u"Copyright ©  ") += name;
 }
 
 void BKT::InitCustomCoverCopyRightText(IKv4BookPrj* book) {
@@ -167,13 +167,14 @@ void BKT::InitFirstInnerPageCopyRightText(IKv4BookPrj* book, Rovenqua::IOrderPro
     }
 
     const CTmpRemovePePageFromPrj detached(page->GetPePage());
-    if (!text) {
-        CQuvStringW words;
-        GetCopyRightText(words);
-        text = addWindowCopyright(*page, words);
-    }
+    CQuvStringW words, present;
+    GetCopyRightText(words);
+    if (!text) text = addWindowCopyright(*page, words);
     IText* box = text ? PH::GetText(text) : nullptr;
     if (!box) return;
+    // Older books have a question mark in place of the sign.
+    PH::GetPeTextStr(box, present);
+    if (present.Find(u"Copyright ?") == 0) box->SetText(words);
     box->UseBoundsText(true);
     box->UseAutoWrap(true);
     box->SetLimitHeight(240);

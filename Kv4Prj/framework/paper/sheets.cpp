@@ -46,6 +46,7 @@ void coverSheetWithGround(IKv4BookPage& page) {
     const auto ground = adopt(background ? background->RetainSubObject(0) : nullptr);
     tagDRECT bounds{};
     if (!ground || !(isNamed(*ground, "bg") || isNamed(*ground, "bgSpread")) || !ground->GetDBoundRect(&bounds)) return;
+    const LocksLifted free(ground.get());
     const __tag_size sheet = page.GetFullSize();
     constexpr double kSmall = 0.02;
     // Half of a spread may have a ground of its own.

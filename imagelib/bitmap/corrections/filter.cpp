@@ -7,6 +7,9 @@
 #include "imagelib/bitmap/effect_planes.h"
 #include "imagelib/convert/pool.h"
 #include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/measure.h"
+
+using namespace effects;
 
 namespace {
 
@@ -38,16 +41,21 @@ Result s_GetAutoParm(uint32_t effectId, const MBITMAP* source, void* record, uin
     const uint32_t expected = measuredSize(effectId);
     if (!expected) return kOk;
     if (size != expected) return kBadArgument;
+    constexpr int32_t kUnchanged = 256;
     int32_t words[12] = {};
     if (effectId == kEffectAutoColor) {
         ZEL_TRY(MIP_GetAutoColorFormula(source, nullptr, words));
     } else if (effectId == kEffectAutoBrightness) {
         ZEL_TRY(MIP_GetAutoBrightnessPara(source, words));
         words[0] = std::clamp(level, 1, 10) * words[0] / 10;
+    } else if (effectId != kEffectAutoExposure && isPlain(countRgb(*source))) {
+        for (const int gain : {0, 5, 10}) words[gain] = kUnchanged;
     } else {
         uint32_t bins[1024] = {};
         ZEL_TRY(MIP_GetHistogram(source, effectId, bins));
         ZEL_TRY(MIP_GetAutoProcessFormula(bins, effectId, words));
+        // No photo is better for less light.
+        if (effectId == kEffectAutoExposure) words[0] = std::max(words[0], kUnchanged);
     }
     std::memcpy(record, words, size);
     return kOk;

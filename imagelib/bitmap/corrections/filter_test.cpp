@@ -65,6 +65,17 @@ TEST_F(CorrectionsTest, EnhanceARamp) {
     EXPECT_TRUE(enhanced.isPaddingWhole());
 }
 
+// Its words must not turn the colour of a card black.
+TEST_F(CorrectionsTest, EnhanceNoCard) {
+    FlatPicture card(kColorBgr24, 100, 4, {30, 120, 235}), enhanced(kColorBgr24, 100, 4, {});
+    paint(card.bitmap, {255, 255, 255}, 0, 5);
+    for (const uint32_t effect : {kEffectStretchChannels, kEffectStretch}) {
+        MIPChannelStretchParam param;
+        ASSERT_EQ(MdUtilFilter(manager, &card.bitmap, effect, &param, sizeof param, &enhanced.bitmap, 0), kOk);
+        EXPECT_EQ(enhanced.bytes(), card.bytes());
+    }
+}
+
 TEST_F(CorrectionsTest, FilterTakesItsRecords) {
     FlatPicture picture(kColorBgr24, 8, 8, {100, 100, 100}), other(kColorRgb24, 8, 8, {1, 1, 1}),
         narrow(kColorBgr24, 7, 8, {1, 1, 1}), grey(kColorGray8, 8, 8, {1}), target(kColorBgr24, 8, 8, {1, 1, 1});
@@ -85,8 +96,11 @@ TEST_F(CorrectionsTest, FilterTakesItsRecords) {
 
     EXPECT_EQ(filter(kEffectNegative, 3, picture.bitmap, target.bitmap), kOk) << "any size";
     EXPECT_EQ(firstPixel(target.bitmap), (Color{155, 155, 155}));
-    // The highest light, 32, asks for 153.
     EXPECT_EQ(filter(kEffectAutoExposure, 48, picture.bitmap, target.bitmap), kOk);
-    EXPECT_NE(words[0], 256) << "the record comes back as it was used";
+    EXPECT_EQ(words[0], 256) << "no blacks ask for less light, which no photo gets";
+    EXPECT_EQ(firstPixel(target.bitmap), (Color{100, 100, 100}));
+    paint(picture.bitmap, {0, 0, 0}, 0, 4);
+    EXPECT_EQ(filter(kEffectAutoExposure, 48, picture.bitmap, target.bitmap), kOk);
+    EXPECT_EQ(words[0], 388) << "the record comes back as it was used";
     EXPECT_EQ(words[1], 0);
 }

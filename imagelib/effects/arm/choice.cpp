@@ -59,7 +59,7 @@ uint32_t kindOf(uint32_t colorId) {
         case kColorBgra32:
         case kColorRgba32:
             return k32Bit | kAllBut565;
-        case kColorNv21:
+        case kColorNv21Inside:
             return kNv21 | kAllBut565;
         case kColorYuvPlanar22:
             return k420 | kAllBut565;

@@ -124,7 +124,8 @@ ZEL_EXPORT Result ContrastAdjust_NV21(const MBITMAP* image, uint8_t* const* plan
 
 // Measures what the flags ask for, each on the photo as the ones before would correct it, and makes the record of
 // auto-fix. Values whose flag is off are used as they are; the request comes back with all that were used. Takes
-// 0x16000777, 0x16001777, 0x37000777, 0x37001777, 0x15000454, 0x15001454, 0x50000811 and 0x70000002.
+// 0x16000777, 0x16001777, 0x37000777, 0x37001777, 0x15000454, 0x15001454, and with any range bits 0x50000811 and
+// 0x70000002.
 ZEL_EXPORT Result MIP_GetAutoFixPara(const MBITMAP* image, MIPAutoFixParam* request, MIPAutoFixResult* result);
 
 // --- Dynamic lighting: a tone curve of 256 bytes that lifts the shadows of RGB and grey pictures

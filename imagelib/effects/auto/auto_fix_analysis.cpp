@@ -109,7 +109,7 @@ Result copyOf(const MBITMAP& image, WorkingCopy& copy) {
 class YuvPhoto {
 public:
     Result open(const MBITMAP& image, const MIPAutoFixParam& request) {
-        m_steps = image.colorId == kColorNv21 ? &kNv21Steps : &kPlanarSteps;
+        m_steps = isNv21(image.colorId) ? &kNv21Steps : &kPlanarSteps;
         m_copy.bitmap = image;
         // The balance is measured first, and needs no copy.
         const bool isCorrected =
@@ -193,7 +193,7 @@ Result measureAll(AnyPhoto&& photo, MIPAutoFixParam& request, MIPAutoFixResult& 
 
 Result MIP_GetAutoFixPara(const MBITMAP* image, MIPAutoFixParam* request, MIPAutoFixResult* result) {
     if (!image || !request || !result) return kBadArgument;
-    const bool isYuv = image->colorId == kColorYuvPlanar22 || image->colorId == kColorNv21;
+    const bool isYuv = isFixableYuv(image->colorId);
     if (!isYuv && !isFixableRgb(image->colorId)) return kUnsupported;
     if (!hasPixels(*image) || !image->plane[0] || (isYuv && !(image->plane[1] && image->plane[2]))) return kBadArgument;
     if (!isYuv) return measureAll(RgbPhoto(*image), *request, *result);

@@ -155,7 +155,7 @@ TEST(AutoFixAnalysis, StretchesTheChannelThatNeedsIt) {
 }
 
 TEST(AutoFixAnalysis, TreatsBothYuvLayoutsAlike) {
-    const PaddedBitmap planar = photo(kColorYuvPlanar22), nv21 = photo(kColorNv21);
+    const PaddedBitmap planar = photo(kColorYuvPlanar22), nv21 = photo(kColorNv21 | kYuvBt601Full);
     MIPAutoFixParam request = requestOf(0x7F), same = request;
     MIPAutoFixResult result = {}, sameResult = {};
     ASSERT_EQ(MIP_GetAutoFixPara(&planar.bitmap, &request, &result), kOk);
@@ -195,12 +195,12 @@ TEST(AutoFixAnalysis, LimitsTheResultOnly) {
 }
 
 TEST(AutoFixAnalysis, RefusesOthers) {
-    const PaddedBitmap jpeg(kColorYuvPlanar22 | kYuvBt601Full, 8, 8), gray(kColorGray8, 8, 8);
+    const PaddedBitmap halved(kColorYuvPlanar21, 8, 8), gray(kColorGray8, 8, 8);
     const MBITMAP empty = {kColorBgr24, 8, 0, {24, 0, 0}, {}};
     MIPAutoFixParam request = requestOf(0x7F);
     const MIPAutoFixParam before = request;
     MIPAutoFixResult result = {}, untouched = {};
-    EXPECT_EQ(MIP_GetAutoFixPara(&jpeg.bitmap, &request, &result), kUnsupported);
+    EXPECT_EQ(MIP_GetAutoFixPara(&halved.bitmap, &request, &result), kUnsupported);
     EXPECT_EQ(MIP_GetAutoFixPara(&gray.bitmap, &request, &result), kUnsupported);
     EXPECT_EQ(MIP_GetAutoFixPara(&empty, &request, &result), kBadArgument);
     EXPECT_EQ(MIP_GetAutoFixPara(nullptr, &request, &result), kBadArgument);

@@ -33,47 +33,25 @@ Sums sumBlock(const Pixels& pixels, const MBITMAP& image, int32_t left, int32_t 
     return sums;
 }
 
-// Blocks that are nearly grey tell the colour of the light. Where most blocks lean to one side, the whole picture does.
+// Blocks that are nearly grey tell the colour of the light. All others have a colour of their own: a meadow is green.
 class GreyWorld {
 public:
     void add(const Sums& block) {
         const auto green = static_cast<double>(block.c[1]);
         const double toBlue = green / static_cast<double>(block.c[2]), toRed = green / static_cast<double>(block.c[0]);
-        if (toBlue > 1 && toRed > 1)
-            ++m_leaning;
-        else if (toBlue < 1 && toRed < 1)
-            ++m_purple;
-        else if (toBlue < toRed)
-            ++m_leaning;
-        m_all.add(block);
-        ++m_blocks;
-        if (toBlue > 0.5 && toBlue < 2 && toRed > 0.5 && toRed < 2) {
-            m_grey.add(block);
-            ++m_greyBlocks;
-        }
+        if (toBlue > 0.5 && toBlue < 2 && toRed > 0.5 && toRed < 2) m_grey.add(block);
     }
     Gains gains() const {
-        const auto isMost = [&](int64_t blocks) {
-            return static_cast<float>(blocks) / static_cast<float>(m_blocks) >= 0.7f;
+        const auto& [red, green, blue] = m_grey.c;
+        if (!green) return {1024, 1024, 1024};
+        const auto gainOf = [most = static_cast<double>(std::max({red, green, blue}))](int64_t sum) {
+            return toI32(1024 * most / static_cast<double>(sum) + 0.5);
         };
-        if (!m_blocks) return {1024, 1024, 1024};
-        if (isMost(m_leaning) || isMost(m_purple)) return gainsFor(m_all, m_blocks);
-        return m_greyBlocks ? gainsFor(m_grey, m_greyBlocks) : Gains{1024, 1024, 1024};
+        return {gainOf(red), gainOf(green), gainOf(blue)};
     }
 
 private:
-    static Gains gainsFor(const Sums& sums, int64_t blocks) {
-        double means[3];
-        for (int i = 0; i < 3; ++i)
-            means[i] = sums.c[i] ? static_cast<double>(sums.c[i]) / (256.0 * static_cast<double>(blocks)) : 1;
-        const double most = std::max({means[0], means[1], means[2]});
-        Gains gains;
-        for (int i = 0; i < 3; ++i) gains[i] = toI32(1024 * most / means[i] + 0.5);
-        return gains;
-    }
-
-    Sums m_all, m_grey;
-    int64_t m_blocks = 0, m_greyBlocks = 0, m_leaning = 0, m_purple = 0;
+    Sums m_grey;
 };
 
 Result measureLight(const MBITMAP* image, Gains& gains) {

@@ -24,10 +24,14 @@ ChannelTables effects::measureLevels(const Photo& photo, MIPAutoFixResult& resul
         forEachInTurn(row.count, [&](int32_t i, int turn) { counters.count(row.at(i), turn); });
     });
     const RgbCounts counts = counters.joined();
+    // As it was before any correction: light makes more levels of one colour.
+    const bool isOneColor = isPlain(countRgb(photo.bitmap));
     Stretch stretches[3];
     ChannelTables tables;
     for (int c = 0; c < 3; ++c) {
-        stretches[c] = stretchOf(getLimLevel(counts[c], 0.006, 0.006));
+        // Where a channel hardly varies, both levels can lie in one bin, and then they cross.
+        const Levels levels = getLimLevel(counts[c], 0.006, 0.006);
+        if (levels.high > levels.low && !isOneColor) stretches[c] = stretchOf(levels);
         tables[c] = tableOf(stretches[c]);
     }
     const auto& [red, green, blue] = stretches;

@@ -11,16 +11,28 @@ TEST(AutoLevels, StretchesEachChannel) {
     ASSERT_EQ(GetAutolevelPara(&picture.bitmap, picture.bitmap.plane[0], nullptr, &result, nullptr), kOk);
     EXPECT_EQ(result.redGain, 1040);
     EXPECT_EQ(result.redOffset, -2080);
-    // One value alone ends in the middle.
-    EXPECT_EQ(result.greenGain, -130560);
-    EXPECT_EQ(result.greenOffset, 100 * 130560);
-    // Two levels that meet can't be stretched.
+    // One value alone has levels that cross, and two near each other levels that meet.
+    EXPECT_EQ(result.greenGain, 1024);
+    EXPECT_EQ(result.greenOffset, 0);
     EXPECT_EQ(result.blueGain, 1024);
     EXPECT_EQ(result.blueOffset, 0);
     const std::pair<int, std::array<int, 3>> kPixels[] = {
-        {2, {0, 127, 102}}, {253, {254, 127, 100}}, {255, {255, 127, 100}}};
+        {2, {0, 99, 102}}, {253, {254, 99, 100}}, {255, {255, 99, 100}}};
     for (const auto& [x, pixel] : kPixels)
         for (int c = 0; c < 3; ++c) EXPECT_EQ(picture.bitmap.plane[0][3 * x + c], pixel[c]) << x;
+}
+
+// The words on a card must not turn its colour black, and the stars not that of the night.
+TEST(AutoLevels, KeepTheColourBehindAllElse) {
+    const std::initializer_list<uint8_t> kColors[] = {{235, 120, 30}, {14, 16, 40}};
+    for (const auto& color : kColors) {
+        const FlatPicture card(kColorRgb24, 100, 10, color);
+        paint(card.bitmap, {255, 255, 255}, 0, 5);
+        const std::string before = card.bytes();
+        MIPAutoFixResult result = {};
+        ASSERT_EQ(GetAutolevelPara(&card.bitmap, card.bitmap.plane[0], nullptr, &result, nullptr), kOk);
+        EXPECT_EQ(card.bytes(), before);
+    }
 }
 
 TEST(AutoLevels, FindsShadowsAndHighlights) {

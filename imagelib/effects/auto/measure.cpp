@@ -76,6 +76,13 @@ RgbCounts countRgb(const MBITMAP& image) {
     return counters.joined();
 }
 
+bool isPlain(const RgbCounts& counts) {
+    return std::ranges::all_of(counts, [](const Bins& bins) {
+        const int32_t end = std::min(getLimLevel(bins, 0, 0.006).low + 16, 256);
+        return 10 * std::accumulate(bins.begin(), bins.begin() + end, int64_t{0}) > 9 * countOf(bins);
+    });
+}
+
 int64_t countOf(const Bins& bins) { return std::accumulate(bins.begin(), bins.end(), int64_t{0}); }
 
 int64_t sumOf(const Bins& bins) {

@@ -94,6 +94,11 @@ constexpr bool isFixableRgb(uint32_t colorId) {
            colorId == kColorRgb565 || colorId == kColorBgr565;
 }
 
+// And the two YUV layouts, whose values are taken for full range.
+constexpr bool isFixableYuv(uint32_t colorId) {
+    return isNv21(colorId) || (colorId & ~kYuvRangeMask) == kColorYuvPlanar22;
+}
+
 // Calls visit(row) with the pieces of a line, corrected. The photo's colour id is one that auto-fix knows.
 template <class Visit>
 void visitLine(const PixelLayout& layout, const Photo& photo, int32_t y, const Visit& visit) {
@@ -202,6 +207,8 @@ struct RgbCounters {
     RgbCounts joined() const;
 };
 RgbCounts countRgb(const MBITMAP& image);
+// A card with a few words, or the sky at night: behind all else lies one colour, which stretched levels would lose.
+bool isPlain(const RgbCounts& counts);
 
 int64_t countOf(const Bins& bins);
 int64_t sumOf(const Bins& bins);  // of all counted values

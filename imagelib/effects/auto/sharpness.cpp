@@ -63,7 +63,7 @@ void getSharpness(double* sums, const MIPSharpnessImage* image, const uint8_t* c
     if (!sums || !image || !rows || !measure || blockSize < 1 || image->width < std::max(blockSize, 2)) return;
     const int32_t blocks = image->width / blockSize, end = blocks * blockSize;
     PixelLayout layout;
-    if (image->colorId == kColorYuvPlanar22 || image->colorId == kColorNv21) {
+    if (isFixableYuv(image->colorId)) {
         addRow(sums, image->width, end, blockSize, [&](int row, int32_t x) { return int32_t{rows[row][x]}; });
     } else if (isFixableRgb(image->colorId) && mbf_GetPixInfo(image->colorId, &layout) == kOk) {
         withRgbPixels(layout, [&](const auto& pixels) {

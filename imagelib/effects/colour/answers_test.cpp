@@ -7,7 +7,7 @@ TEST(ColourEffects, TakeTheirLayouts) {
         {kEffectHueSaturation, kRgb, true, false, false, true},
         {kEffectGray, kAll, true, true, true, true},
         {kEffectNegative, kAll, true, true, true, true},
-        {kEffectSepia, kAll, false, false, false, true},
+        {kEffectSepia, kRgb | kYuv, false, false, false, true},
         {kEffectChannelScale, kRgb, true, false, false, true},
         {kEffectDither, kRgb | kGray, true, false, true, true},
         {kEffectFold, kRgb | kGray, true, false, true, true},

@@ -246,7 +246,7 @@ std::span<const Effect> highlightEffects() {
          .keepsArea = true},
         {.id = kEffectTonalRanges,
          .recordSize = sizeof(MIPTonalRangesParam),
-         .accepts = hasRgbBytes,
+         .changes = hasRgbBytes,
          .setUp = setUpRanges},
     };
     return kEffects;

@@ -93,19 +93,19 @@ std::span<const Effect> hueEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectHueSaturation,
          .recordSize = sizeof(MIPHueSaturationParam),
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUpHue,
          .slow = changeHue,
          .forRgb = true,
          .keepsArea = true},
         {.id = kEffectVivid,
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUpVivid,
          .slow = changeHue,
          .forRgb = true,
          .keepsArea = true},
-        {.id = kEffectTint, .accepts = isRgb, .slow = tint, .forRgb = true, .keepsArea = true},
-        {.id = kEffectInvertedTint, .accepts = isRgb, .slow = invertedTint, .forRgb = true, .keepsArea = true},
+        {.id = kEffectTint, .changes = isRgb, .slow = tint, .forRgb = true, .keepsArea = true},
+        {.id = kEffectInvertedTint, .changes = isRgb, .slow = invertedTint, .forRgb = true, .keepsArea = true},
     };
     return kEffects;
 }

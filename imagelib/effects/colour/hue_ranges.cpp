@@ -249,13 +249,13 @@ std::span<const Effect> hueRangeEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectPartialColor,
          .recordSize = sizeof(MIPPartialColorParam),
-         .accepts = [](const PixelLayout& layout) { return is24Bit(layout) || isSemiPlanar(layout); },
+         .changes = [](const PixelLayout& layout) { return is24Bit(layout) || isSemiPlanar(layout); },
          .setUp = setUpPartialColor,
          .fast = kPartialColorKernels,
          .slow = partialColor},
         {.id = kEffectHslColor,
          .recordSize = sizeof(MIPHslColorParam),
-         .accepts = hasRgbBytes,
+         .changes = hasRgbBytes,
          .setUp = setUpHsl,
          .slow = changeHsl},
     };

@@ -82,12 +82,7 @@ ZEL_WIDE void makeSepia(PixelRow& row) {
     }
 }
 
-Result sepia(Stage& stage, const Band& band) {
-    const PixelLayout& layout = stage.layout;
-    if (isRgb(layout) || isPhotoLayout(layout)) return changeColorRows(layout, band, makeSepia);
-    // Callers have always got such pictures back as they were.
-    return changePixels(layout, band, [](const auto&, Pixel&, int32_t, int32_t) {});
-}
+Result sepia(Stage& stage, const Band& band) { return changeColorRows(stage.layout, band, makeSepia); }
 
 // --- Old photo
 
@@ -243,9 +238,9 @@ std::span<const Effect> monochromeEffects() {
          .forYuv = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = kEffectSepia, .slow = sepia, .keepsArea = true},
+        {.id = kEffectSepia, .changes = hasColors, .slow = sepia, .keepsArea = true},
         {.id = kEffectOldPhoto,
-         .accepts = [](const PixelLayout& layout) { return !isGray(layout); },
+         .changes = hasColors,
          .slow = oldPhoto,
          .forRgb = true,
          .forYuv = true,
@@ -264,9 +259,9 @@ std::span<const Effect> monochromeEffects() {
          .forYuv = true,
          .forGray = true,
          .keepsArea = true},
-        {.id = kEffectFireLight, .accepts = isRgb, .slow = fireLight, .forRgb = true, .keepsArea = true},
+        {.id = kEffectFireLight, .changes = isRgb, .slow = fireLight, .forRgb = true, .keepsArea = true},
         {.id = kEffectWave,
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUpWave,
          .slow = wave,
          .forRgb = true,
@@ -274,7 +269,7 @@ std::span<const Effect> monochromeEffects() {
          .forGray = true},
         {.id = kEffectSingleColor,
          .recordSize = sizeof(MIPSingleColorParam),
-         .accepts = [](const PixelLayout& layout) { return isCameraLayout(layout) || layout.colorId == kColorRgb565; },
+         .changes = [](const PixelLayout& layout) { return isCameraLayout(layout) || layout.colorId == kColorRgb565; },
          .setUp = setUpSingleColor,
          .fast = kSingleColorKernels,
          .slow = singleColor},

@@ -16,7 +16,7 @@ TEST(Monochrome, ChangesPixels) {
         {"sepia", {kEffectSepia}, {255, 0, 0}, {255, 58, 0}},
         {"sepia of some colour", {kEffectSepia}, {10, 200, 50}, {200, 53, 10}},
         {"sepia keeps greys", {kEffectSepia}, {77, 128, 128}, {77, 128, 128}, kColorNv21},
-        {"no sepia for 4:2:2", {kEffectSepia}, {77, 20, 200}, {77, 20, 200}, kColorYuvPlanar21},
+        {"sepia of 4:2:2", {kEffectSepia}, {77, 20, 200}, {77, 84, 199}, kColorYuvPlanar21},
         // Lightness 100 is a green of (10200 + 25500) / 335 + 0.5.
         {"old photo", {kEffectOldPhoto}, {150, 50, 90}, {126, 107, 77}},
         // Chroma adds 90 - 89, and luma 129 is a tone of 114.

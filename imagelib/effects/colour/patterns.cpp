@@ -156,7 +156,7 @@ constexpr Effect onAnyLayout(uint32_t id, uint32_t recordSize, Result (*setUp)(S
 std::span<const Effect> patternEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectDither,
-         .accepts = isRgbOrGray,
+         .changes = isRgbOrGray,
          .slow = dither,
          .forRgb = true,
          .forGray = true,
@@ -166,7 +166,7 @@ std::span<const Effect> patternEffects() {
         onAnyLayout(kEffectSurface2, sizeof(MIPSurfaceParam), setUpSurface, surface),
         {.id = kEffectThresholdScreen,
          .recordSize = sizeof(MIPThresholdParam),
-         .accepts =
+         .changes =
              [](const PixelLayout& layout) { return isGray(layout) || (isRgb(layout) && layout.bitsPerPixel == 24); },
          .setUp = setUpScreen,
          .slow = screen,

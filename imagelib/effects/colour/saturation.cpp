@@ -1,7 +1,7 @@
 #include <cmath>
 
+#include "imagelib/effects/auto/light.h"
 #include "imagelib/effects/colour/colour.h"
-#include "imagelib/effects/pixel_rows.h"
 #include "imagelib/pixels/wide_registers.h"
 
 namespace effects {
@@ -50,83 +50,79 @@ Result changeSaturation(Stage& stage, const Band& band) {
 
 // --- Natural saturation: the same lightness to the eye, so it works in Lab
 
-// Linear light, XYZ and Lab run from 0 to 1024. Each step between them is one look-up.
+// What Lab makes of each step of light: its cube root, but a straight line in the dark. 32768 is white.
+constexpr int32_t kWhiteRoot = 1 << 15;
+constexpr double kRootOfBlack = 4.0 / 29, kLineEnd = 6.0 / 29, kLineSlope = 841.0 / 108;
+
+const std::array<int32_t, kLightSteps>& rootsOfLight() {
+    static const auto table = [] {
+        std::array<int32_t, kLightSteps> roots;
+        for (size_t i = 0; i < roots.size(); ++i) {
+            const double light = (static_cast<double>(i) + 0.5) / kLightSteps, root = std::cbrt(light);
+            roots[i] = toI32(kWhiteRoot * (root > kLineEnd ? root : kLineSlope * light + kRootOfBlack) + 0.5);
+        }
+        return roots;
+    }();
+    return table;
+}
+
 struct NaturalSaturationState : EffectState {
-    std::array<int32_t, 256> linear;
-    std::array<int32_t, 1025> toLab[3];    // of X, Y and Z
-    std::array<int32_t, 2049> a, b;        // what is added for a distance between two of them, from -1024 on
-    std::array<int32_t, 2049> fromLab[3];  // from -1024 on
-    std::array<int32_t, 256> compressed;
-    bool isNeutral;
+    int32_t gain;  // 4096 changes nothing
 };
 
 Result setUpNaturalSaturation(Stage& stage, void* record) {
     NaturalSaturationState* state;
     ZEL_TRY(makeState(stage, record, &state));
-    const int32_t percent = std::clamp(copyOf<MIPSaturationParam>(record).percent, -100, 100);
-    state->isNeutral = percent == 0;
-    const auto whole = [](double value) { return static_cast<int32_t>(value); };
-    for (int32_t i = 0; i < 256; ++i) {
-        const auto at = static_cast<size_t>(i);
-        state->linear[at] = static_cast<int32_t>(
-            i * 1024 <= 10562 ? (i * 1024 * 79) >> 18 : whole(std::pow((4 * i + 56.32) / 1080.32, 2.4) * 1024));
-        const int32_t light =
-            (i << 12) <= 3283 ? (i * 3308) >> 6 : whole(std::pow(4 * i / 1024.0, 1 / 2.4) * 1080.32 - 56.32);
-        state->compressed[at] = toByte(light >> 2);
-    }
-    constexpr int32_t kToWhite[] = {1062, 1024, 1241}, kFromWhite[] = {987, 1024, 845};
-    for (size_t k = 0; k < 3; ++k) {
-        for (int32_t i = 0; i <= 1024; ++i) {
-            const int32_t value = i * kToWhite[k], place = value >> 10;
-            state->toLab[k][static_cast<size_t>(i)] =
-                (value <= 9286 ? whole(place * 7.787 + 141.24) : whole(std::pow(place / 1024.0, 1.0 / 3) * 1024));
-        }
-        for (int32_t i = -1024; i <= 1024; ++i) {
-            const int32_t value = i <= 3 ? whole(i / 7.787 - 18.138) : whole(std::pow(i / 1024.0, 3) * 1024);
-            state->fromLab[k][static_cast<size_t>(i + 1024)] = static_cast<int32_t>((value * kFromWhite[k]) >> 10);
-        }
-    }
-    const auto gained = [&](int32_t distance) {
-        distance = std::clamp(distance, -200, 199);
-        return distance + percent * distance / 100;
-    };
-    for (int32_t i = -1024; i <= 1024; ++i) {
-        const auto at = static_cast<size_t>(i + 1024);
-        state->a[at] = static_cast<int32_t>(2 * gained((500 * i) >> 10));
-        state->b[at] = static_cast<int32_t>(-5 * gained((200 * i) >> 10));
-    }
+    state->gain = 4096 + std::clamp(copyOf<MIPSaturationParam>(record).percent, -100, 100) * 4096 / 100;
     return kOk;
 }
 
-ZEL_WIDE void saturateNaturally(PixelRow& row, const NaturalSaturationState& state) {
-    for (int32_t i = 0; i < row.count; ++i) {
-        const Pixel rgb = row.at(i);
-        const auto linear = [&](int k) { return int32_t{state.linear[static_cast<size_t>(rgb.c[k])]}; };
-        const int32_t r = linear(0), g = linear(1), b = linear(2);
-        const auto toLab = [&](int k, int32_t sum) { return int32_t{state.toLab[k][static_cast<size_t>(sum >> 15)]}; };
-        const int32_t x = toLab(0, 14289 * r + 12618 * g + 4689 * b), y = toLab(1, 7291 * r + 23491 * g + 1986 * b),
-                      z = toLab(2, 456 * r + 3182 * g + 23402 * b);
+// Steps of X, Y and Z, of which white has as much. The rows of both matrices add up to 1, so greys stay what they are.
+ZEL_WIDE void toXyz(LightRow& row, int32_t count) {
+    for (int32_t i = 0; i < count; ++i) {
+        const int32_t red = row.c[0][i], green = row.c[1][i], blue = row.c[2][i];
+        row.c[0][i] = (7410 * red + 6543 * green + 2431 * blue) >> 17;
+        row.c[1][i] = (3645 * red + 11746 * green + 993 * blue) >> 17;
+        row.c[2][i] = (276 * red + 1928 * green + 14180 * blue) >> 17;
+    }
+}
 
-        const int32_t lightness = ((y * 116) >> 10) * 9;
-        const auto fromLab = [&](int k, int32_t value) {
-            return int32_t{state.fromLab[k][static_cast<size_t>(std::clamp(value, -1024, 1024) + 1024)]};
-        };
-        const int32_t newX = fromLab(0, lightness + state.a[static_cast<size_t>(x - y + 1024)]),
-                      newY = fromLab(1, lightness),
-                      newZ = fromLab(2, lightness + state.b[static_cast<size_t>(y - z + 1024)]);
-        const auto compressed = [&](int32_t value) {
-            return int32_t{state.compressed[static_cast<size_t>(toByte(value >> 17))]};
-        };
-        row.c[0][i] = static_cast<uint8_t>(compressed(102698 * newX - 52986 * newY - 16079 * newZ));
-        row.c[1][i] = static_cast<uint8_t>(compressed(-32073 * newX + 62787 * newY + 1094 * newZ));
-        row.c[2][i] = static_cast<uint8_t>(compressed(2356 * newX - 7504 * newY + 46046 * newZ));
+// From roots to steps of red, green and blue.
+ZEL_WIDE void saturateRoots(LightRow& row, int32_t gain, int32_t count) {
+    constexpr auto kBlack = static_cast<int32_t>(kWhiteRoot * kRootOfBlack),
+                   kEnd = static_cast<int32_t>(kWhiteRoot * kLineEnd),
+                   kSlope = static_cast<int32_t>(65536 * 2 / kLineSlope);
+    const auto light = [](int32_t root) {
+        root = root < 0 ? 0 : root < kWhiteRoot ? root : kWhiteRoot;
+        const int32_t cube = (((root * root) >> 15) * root) >> 14, line = ((root - kBlack) * kSlope) >> 16;
+        return root > kEnd ? cube : line;
+    };
+    const auto step = [](int32_t sum) {
+        const int32_t steps = sum >> 15;
+        return steps < 0 ? 0 : steps < kLightSteps ? steps : kLightSteps - 1;
+    };
+    for (int32_t i = 0; i < count; ++i) {
+        const int32_t lightness = row.c[1][i];
+        const auto moved = [&](int32_t root) { return lightness + (((root - lightness) * gain) >> 12); };
+        const int32_t x = light(moved(row.c[0][i])), y = light(lightness), z = light(moved(row.c[2][i]));
+        row.c[0][i] = step(12378 * x - 6623 * y - 1659 * z);
+        row.c[1][i] = step(-3866 * x + 7849 * y + 113 * z);
+        row.c[2][i] = step(284 * x - 938 * y + 4750 * z);
     }
 }
 
 Result changeNaturalSaturation(Stage& stage, const Band& band) {
-    const auto& state = static_cast<const NaturalSaturationState&>(*stage.state);
+    const int32_t gain = static_cast<const NaturalSaturationState&>(*stage.state).gain;
+    const auto& roots = rootsOfLight();
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        if (!state.isNeutral) saturateNaturally(row, state);
+        if (gain == 4096) return;
+        LightRow light;
+        toLight(row, light);
+        toXyz(light, row.count);
+        for (int32_t i = 0; i < row.count; ++i)
+            for (auto& channel : light.c) channel[i] = roots[static_cast<size_t>(channel[i])];
+        saturateRoots(light, gain, row.count);
+        toBytes(light, row);
     });
 }
 
@@ -136,12 +132,12 @@ std::span<const Effect> saturationEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectSaturation,
          .recordSize = sizeof(MIPSaturationParam),
-         .accepts = [](const PixelLayout& layout) { return hasRgbBytes(layout) || isSemiPlanar(layout); },
+         .changes = [](const PixelLayout& layout) { return hasRgbBytes(layout) || isSemiPlanar(layout); },
          .setUp = setUpSaturation,
          .slow = changeSaturation},
         {.id = kEffectNaturalSaturation,
          .recordSize = sizeof(MIPSaturationParam),
-         .accepts = hasRgbBytes,
+         .changes = hasRgbBytes,
          .setUp = setUpNaturalSaturation,
          .slow = changeNaturalSaturation},
     };

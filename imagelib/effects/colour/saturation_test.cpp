@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "imagelib/effects/auto/light.h"
 #include "imagelib/effects/colour/test_pixel.h"
 
 using namespace effects;
@@ -27,21 +28,38 @@ TEST(Saturation, MovesColoursFromTheirLightness) {
     for (const auto& c : cases) EXPECT_EQ(changedBy({saturation(c.percent)}, c.from), c.to) << c.why;
 }
 
-// Without its colour, a pixel keeps the luminance that the sRGB standard gives it, adapted to the white of print.
-TEST(NaturalSaturation, KeepsTheLuminance) {
-    const auto linear = [](double v) {
-        return v <= 0.04045 * 255 ? v / 255 / 12.92 : std::pow((v / 255 + 0.055) / 1.055, 2.4);
-    };
-    for (const Color& color : {Color{200, 80, 50}, Color{40, 90, 200}, Color{30, 180, 60}, Color{128, 128, 128}}) {
-        const double luminance = 0.2225 * linear(color[0]) + 0.7169 * linear(color[1]) + 0.0606 * linear(color[2]);
-        const double gray = 255 * (1.055 * std::pow(luminance, 1 / 2.4) - 0.055);
-        for (const uint8_t value : changedBy({natural(-100)}, color)) EXPECT_NEAR(value, gray, 8);
-        EXPECT_EQ(changedBy({natural(0)}, color), color);
+// In numbers of any precision: CIE Lab, with the white of print.
+TEST(NaturalSaturation, ScalesColoursInLab) {
+    constexpr double kToXyz[3][3] = {{0.4361, 0.3851, 0.1431}, {0.2225, 0.7169, 0.0606}, {0.0139, 0.0971, 0.7142}};
+    constexpr double kToRgb[3][3] = {{3.134, -1.617, -0.4907}, {-0.9788, 1.9161, 0.0334}, {0.0719, -0.229, 1.4052}};
+    constexpr double kWhite[3] = {0.9643, 1, 0.8252};
+    const auto root = [](double t) { return t > 0.008856 ? std::cbrt(t) : 7.787 * t + 4 / 29.0; };
+    const auto cube = [](double t) { return t > 6 / 29.0 ? t * t * t : (t - 4 / 29.0) / 7.787; };
+    std::mt19937 random(1);
+    for (int i = 0; i < 1000; ++i) {
+        const int32_t percent = static_cast<int32_t>(random() % 201) - 100;
+        const Color color = {static_cast<uint8_t>(random()), static_cast<uint8_t>(random()),
+                             static_cast<uint8_t>(random())};
+        double roots[3] = {}, light[3];
+        for (int k = 0; k < 3; ++k) {
+            for (size_t c = 0; c < 3; ++c) roots[k] += kToXyz[k][c] / kWhite[k] * linearOf(color[c] / 255.0);
+            roots[k] = root(roots[k]);
+        }
+        for (int k = 0; k < 3; ++k)
+            light[k] = kWhite[k] * cube(std::clamp(roots[1] + (roots[k] - roots[1]) * (1 + percent / 100.0), 0.0, 1.0));
+        const Color found = changedBy({natural(percent)}, color);
+        for (size_t c = 0; c < 3; ++c) {
+            double sum = 0;
+            for (int k = 0; k < 3; ++k) sum += kToRgb[c][k] * light[k];
+            EXPECT_NEAR(found[c], 255 * storedOf(std::clamp(sum, 0.0, 1.0)), 2) << percent;
+        }
     }
-    // By a second program that has no line in common with ours.
-    EXPECT_EQ(changedBy({natural(70)}, {230, 240, 220}), (Color{229, 246, 216}));
-    EXPECT_EQ(changedBy({natural(70)}, {40, 90, 200}), (Color{0, 90, 255}));
-    EXPECT_EQ(changedBy({natural(-70)}, {200, 80, 50}), (Color{149, 113, 100}));
-    EXPECT_EQ(changedBy({natural(-70)}, {20, 60, 10}), (Color{38, 52, 33}));
-    EXPECT_EQ(changedBy({natural(100)}, {0, 0, 0}), (Color{0, 0, 0}));
+}
+
+TEST(NaturalSaturation, LeavesGreys) {
+    for (const int32_t percent : {-100, -1, 0, 1, 100})
+        for (int i = 0; i < 256; ++i) {
+            const auto value = static_cast<uint8_t>(i);
+            EXPECT_EQ(changedBy({natural(percent)}, {value, value, value}), (Color{value, value, value})) << percent;
+        }
 }

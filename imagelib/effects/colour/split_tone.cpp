@@ -124,7 +124,7 @@ Result splitTone(Stage& stage, const Band& band) {
 std::span<const Effect> splitToneEffects() {
     static constexpr Effect kEffects[] = {{.id = kEffectSplitTone,
                                            .recordSize = sizeof(MIPSplitToneParam),
-                                           .accepts = hasRgbBytes,
+                                           .changes = hasRgbBytes,
                                            .setUp = setUp,
                                            .slow = splitTone}};
     return kEffects;

@@ -178,15 +178,15 @@ constexpr FastKernel kExposureKernels[] = {{hasRgbBytes, exposeBand}};
 
 std::span<const Effect> toneCurveEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = kEffectLevels, .recordSize = sizeof(MIPLevelsParam), .accepts = hasRgbBytes, .setUp = setUpLevels},
-        {.id = kEffectCurve, .recordSize = sizeof(MIPCurveParam), .accepts = hasRgbBytes, .setUp = setUpCurve},
+        {.id = kEffectLevels, .recordSize = sizeof(MIPLevelsParam), .changes = hasRgbBytes, .setUp = setUpLevels},
+        {.id = kEffectCurve, .recordSize = sizeof(MIPCurveParam), .changes = hasRgbBytes, .setUp = setUpCurve},
         {.id = kEffectNewBrightnessContrast,
          .recordSize = sizeof(MIPNewBrightnessContrastParam),
-         .accepts = hasRgbBytes,
+         .changes = hasRgbBytes,
          .setUp = setUpBrightness},
         {.id = kEffectExposure,
          .recordSize = sizeof(MIPExposureParam),
-         .accepts = hasRgbBytes,
+         .changes = hasRgbBytes,
          .setUp = setUpExposure,
          .fast = kExposureKernels},
     };

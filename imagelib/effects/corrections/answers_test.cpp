@@ -9,7 +9,7 @@ TEST(AutoEffects, TakeTheirLayouts) {
         {kEffectAutoExposure, kRgb, true, false, false, true},
         {kEffectWhiteBalance, kRgb, true, false, false, true},
         {kEffectDynamicLighting, kRgb, true, false, false, true},
-        {kEffectAutoFix, kAll, false, false, false, false},
+        {kEffectAutoFix, kRgb | k420 | kJpeg420 | kNv21, false, false, false, false},
         {kEffectDenoise, k24 | k32 | k565 | kBgr565 | k444, false, false, false, false},
     };
     expectAnswers(kCases);

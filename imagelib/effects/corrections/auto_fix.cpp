@@ -98,18 +98,11 @@ void setUpYuv(AutoFixState& state, const MIPAutoFixResult& record) {
     for (uint8_t& value : state.chroma) value = static_cast<uint8_t>(stretchChroma(contrast.gain, value));
 }
 
-// Other layouts are copied.
-bool isFixable(const PixelLayout& layout) { return isFixableRgb(layout.colorId) || isYuv420(layout); }
-
 Result setUpAutoFix(Stage& stage, void* given) {
     AutoFixState* state;
     ZEL_TRY(makeState(stage, given, &state));
     const auto record = copyOf<MIPAutoFixResult>(given);
     state->holdsBackMore = record.holdsBackMore;
-    if (!isFixable(stage.layout)) {
-        stage.luma = stage.chroma = PlaneRule::Copied;
-        return kOk;
-    }
     isRgb(stage.layout) ? setUpColors(*state, record) : setUpYuv(*state, record);
     if (!record.sharpness) return kOk;
     state->sharpness = unsharpFactor(std::clamp(record.sharpness, 0, 100));
@@ -170,8 +163,7 @@ void fixSharpColors(const PixelLayout& layout, const AutoFixState& state, const 
         row.y = y;
         for (row.x = left; row.x < right; row.x += row.count) {
             row.count = std::min(right - row.x, PixelRow::kMost);
-            splitPixels(layout, row,
-                        band.from[0][y] + static_cast<size_t>(row.x) * static_cast<size_t>(layout.sampleBytes[0]));
+            readColors(layout, row, band.from[0][y]);
             fixColors(state, row);
             for (int k = 0; k < 3; ++k)
                 for (int32_t i = 0; i < row.count; ++i)
@@ -270,7 +262,6 @@ void fixYuv(const PixelLayout& layout, const AutoFixState& state, const Band& ba
 Result fix(Stage& stage, const Band& band) {
     const PixelLayout& layout = stage.layout;
     const auto& state = static_cast<const AutoFixState&>(*stage.state);
-    if (!isFixable(layout)) return kOk;
     if (!isRgb(layout))
         fixYuv(layout, state, band);
     else if (state.sharpness)
@@ -286,6 +277,7 @@ std::span<const Effect> autoFixEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectAutoFix,
          .recordSize = sizeof(MIPAutoFixResult),
+         .changes = [](const PixelLayout& layout) { return isRgb(layout) || isYuv420(layout); },
          .setUp = setUpAutoFix,
          .window = windowOf,
          .slow = fix,

@@ -109,13 +109,6 @@ TEST(AutoFix, CorrectsYuv) {
     EXPECT_EQ(same.c[2], 60);
 }
 
-TEST(AutoFix, CopiesWhatItCannotCorrect) {
-    for (const uint32_t color : {kColorGray8, kColorRgb555, kColorAbgr32, kColorYuvPlanar11, kColorYuvPlanar21}) {
-        const PaddedBitmap picture(color, 20, 70);
-        EXPECT_TRUE(changedBy(sample(kEffectAutoFix, sampleFix(24)), picture) == picture) << std::hex << color;
-    }
-}
-
 // Sharpening goes over the corrected photo as a whole, however the engine cuts it.
 TEST(AutoFix, SharpensWithoutSeams) {
     constexpr int32_t kWidth = 300, kHeight = 150, kPercent = 60, kFactor = 4 * 65536;

@@ -35,37 +35,17 @@ Result setUpColor(Stage& stage, void* record) {
     return kOk;
 }
 
-// --- Exposure: more or less light, but white stays white
-
-// Less light: a straight line in the shadows, then a parabola up to white.
-Table darkened(double gain) {
-    const double bend = 16 * (1 - gain) / 9;
-    return tableOf([&](int32_t i) {
-        if (i < 64) return i ? toI32(i * gain + 0.5) : 0;
-        const double x = i / 255.0;
-        return toI32(255 * (bend * x * x + (gain - bend / 2) * x + (1 - gain - bend / 2)) + 0.5);
-    });
-}
-
-// More light: what would become brighter than white is bent back below it.
-Table brightened(double gain) {
-    const double white = 255 * gain + 0.5;
-    const int32_t bent = toI32(white / 4);
-    return tableOf([&](int32_t i) {
-        const int32_t light = toI32(i * gain + 0.5);
-        if (light < bent) return light;
-        const double x = light / white;
-        const double y = (16 - 16 * gain) / 9 * x * x + (17 * gain - 8) / 9 * x + (1 - gain) / 9;
-        return toI32(255 * y + 0.5);
-    });
-}
+// --- Exposure: more or less light. It grows evenly in the shadows, and then on a parabola, so that white stays white
 
 Result setUpExposure(Stage& stage, void* record) {
-    const double gain = std::min(static_cast<float>(copyOf<MIPAutoExposureParam>(record).factor) / 256, 2.0f);
-    const Table curve = gain < 1 ? darkened(gain) : brightened(gain);
-    const Table &toLight = linearLight(), &fromLight = storedLight();
-    Table table;
-    for (size_t i = 0; i < table.size(); ++i) table[i] = fromLight[curve[toLight[i]]];
+    const double gain = std::min(copyOf<MIPAutoExposureParam>(record).factor / 256.0, 2.0);
+    const double bend = 16 * (1 - gain) / 9;
+    const Table table = tableOf([&](int32_t i) {
+        const double light = linearOf(i / 255.0);
+        const double exposed =
+            light < 0.25 ? gain * light : bend * light * light + (gain - bend / 2) * light + 1 - gain - bend / 2;
+        return toI32(255 * storedOf(std::clamp(exposed, 0.0, 1.0)) + 0.5);
+    });
     stage.lookUpLast({table, table, table});
     return kOk;
 }
@@ -81,7 +61,7 @@ Result setUpBrightness(Stage& stage, void* record) {
 constexpr Effect lookup(uint32_t id, uint32_t recordSize, Result (*setUp)(Stage&, void*)) {
     return {.id = id,
             .recordSize = recordSize,
-            .accepts = isRgbOrGray,
+            .changes = isRgbOrGray,
             .setUp = setUp,
             .folding = Folding::BeginsOnly,
             .forRgb = true,
@@ -98,13 +78,13 @@ std::span<const Effect> autoLookupEffects() {
         lookup(kEffectAutoColor, sizeof(MIPAutoColorParam), setUpColor),
         {.id = kEffectAutoExposure,
          .recordSize = sizeof(MIPAutoExposureParam),
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUpExposure,
          .forRgb = true,
          .keepsArea = true},
         {.id = kEffectAutoBrightness,
          .recordSize = sizeof(MIPAutoBrightnessParam),
-         .accepts =
+         .changes =
              [](const PixelLayout& layout) { return layout.colorId == kColorBgr24 || layout.colorId == kColorRgb565; },
          .setUp = setUpBrightness},
     };

@@ -34,15 +34,21 @@ TEST(AutoLookups, ChangePixels) {
         {"light, not values", color(2048, 512, 4096), {100, 100, 188}, {139, 72, 255}},
         {"no light", color(0, -5, INT32_MIN), {1, 100, 255}, {0, 0, 0}},
 
-        {"a factor of 1 goes through 8 bits of light", exposure(256), {6, 17, 25}, {0, 13, 22}},
-        {"and leaves the rest as well", exposure(256), {31, 124, 255}, {28, 124, 255}},
+        {"a factor of 1", exposure(256), {6, 17, 25}, {6, 17, 25}},
         {"a little less is a little darker", exposure(255), {128, 200, 255}, {128, 200, 255}},
         {"less light", exposure(157), {128, 200, 255}, {102, 175, 255}},
         {"no light but white", exposure(0), {64, 128, 255}, {0, 0, 255}},
         {"more light, and white stays white", exposure(388), {64, 128, 255}, {79, 155, 255}},
-        {"twice the light at most", exposure(INT32_MAX), {64, 128, 200}, {90, 175, 251}},
+        {"twice the light at most", exposure(INT32_MAX), {64, 128, 200}, {90, 176, 251}},
         {"negative", exposure(INT32_MIN), {64, 128, 255}, {0, 0, 255}},
     });
+}
+
+TEST(AutoLookups, ExposeWithoutBands) {
+    for (int32_t i = 0; i < 256; ++i) {
+        const auto value = static_cast<uint8_t>(i);
+        EXPECT_EQ(changedBy({exposure(256)}, {value, value, value}), (Color{value, value, value}));
+    }
 }
 
 // 40 is a gamma of 1.4: 255 * (i / 255) ^ (1 / 1.4).

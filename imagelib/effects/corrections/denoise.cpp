@@ -256,7 +256,7 @@ std::span<const Effect> denoiseEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectDenoise,
          .recordSize = sizeof(MIPDenoiseParam),
-         .accepts =
+         .changes =
              [](const PixelLayout& layout) {
                  return isFixableRgb(layout.colorId) || layout.colorId == kColorYuvPlanar11;
              },

@@ -36,7 +36,7 @@ std::span<const Effect> dynamicLightingEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectDynamicLighting,
          .recordSize = sizeof(MIPDynamicLightingParam),
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUp,
          .slow = light,
          .forRgb = true,

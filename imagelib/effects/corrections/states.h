@@ -7,8 +7,7 @@
 namespace effects {
 
 struct WhiteBalanceState : EffectState {
-    Table toLight, fromLight;
-    MIPWBCoefficients light;
+    MIPWBCoefficients light;  // its white has 16 bits here
 };
 
 struct DynamicLightingState : EffectState {

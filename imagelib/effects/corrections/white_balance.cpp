@@ -1,7 +1,6 @@
 #include "imagelib/effects/auto/light.h"
 #include "imagelib/effects/corrections/corrections.h"
 #include "imagelib/effects/corrections/states.h"
-#include "imagelib/effects/pixel_rows.h"
 #include "imagelib/pixels/wide_registers.h"
 
 namespace effects {
@@ -21,32 +20,38 @@ Result setUp(Stage& stage, void* record) {
     const Light light = isOwn ? Light{given.temperature, given.tint} : kLights[given.mode];
     WhiteBalanceState* state;
     ZEL_TRY(makeState(stage, record, &state));
-    state->toLight = linearLight();
-    state->fromLight = storedLight();
-    return SetWBTemperatureTint(&light.temperature, &light.tint, &state->light);
+    ZEL_TRY(SetWBTemperatureTint(&light.temperature, &light.tint, &state->light));
+    // Rounded up, so that white stays white.
+    for (int32_t& white : state->light.white) white = std::min(257 * (white + 1), 65535);
+    return kOk;
 }
 
 // Colours are limited to the light's own before they reach other channels, or burnt-out areas would get a tint.
-ZEL_WIDE void balance(const MIPWBCoefficients& light, PixelRow& row) {
+ZEL_WIDE void balance(const MIPWBCoefficients& light, LightRow& row, int32_t count) {
     const auto& m = light.matrix;
     const auto& white = light.white;
-    for (int32_t i = 0; i < row.count; ++i) {
+    for (int32_t i = 0; i < count; ++i) {
         const int32_t red = row.c[0][i], green = row.c[1][i], blue = row.c[2][i];
         const int32_t lessRed = red < white[2] ? red : white[2], lessGreen = green < white[1] ? green : white[1],
                       lessBlue = blue < white[0] ? blue : white[0];
-        const auto channel = [](int32_t sum) { return static_cast<uint8_t>(toByte(sum >> 10)); };
-        row.c[2][i] = channel(m[0] * blue + m[1] * lessGreen + m[2] * lessRed);
-        row.c[1][i] = channel(m[3] * lessBlue + m[4] * lessGreen + m[5] * lessRed);
-        row.c[0][i] = channel(m[6] * lessBlue + m[7] * lessGreen + m[8] * red);
+        // The sums have 26 bits.
+        const auto step = [](int32_t sum) {
+            const int32_t steps = sum >> 13;
+            return steps < 0 ? 0 : steps < kLightSteps ? steps : kLightSteps - 1;
+        };
+        row.c[2][i] = step(m[0] * blue + m[1] * lessGreen + m[2] * lessRed);
+        row.c[1][i] = step(m[3] * lessBlue + m[4] * lessGreen + m[5] * lessRed);
+        row.c[0][i] = step(m[6] * lessBlue + m[7] * lessGreen + m[8] * red);
     }
 }
 
 Result balanceBand(Stage& stage, const Band& band) {
     const auto& state = static_cast<const WhiteBalanceState&>(*stage.state);
     return changeColorRows(stage.layout, band, [&](PixelRow& row) {
-        lookUp(state.toLight, row);
-        balance(state.light, row);
-        lookUp(state.fromLight, row);
+        LightRow light;
+        toLight(row, light);
+        balance(state.light, light, row.count);
+        toBytes(light, row);
     });
 }
 
@@ -56,7 +61,7 @@ std::span<const Effect> whiteBalanceEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectWhiteBalance,
          .recordSize = sizeof(MIPWhiteBalanceParam),
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUp,
          .slow = balanceBand,
          .forRgb = true,

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/light.h"
 #include "imagelib/effects/auto/test_flat_picture.h"
 #include "imagelib/effects/colour/test_pixel.h"
-#include "imagelib/effects/corrections/states.h"
 
 using namespace effects;
 
@@ -15,10 +15,12 @@ Color balanced(int32_t mode, int32_t temperature, int32_t tint, Color pixel, uin
 
 }  // namespace
 
-// The curves go through 8-bit light, so shadows lose steps, and nothing else.
 TEST(WhiteBalance, LeavesDaylightAlone) {
-    EXPECT_EQ(balanced(kWhiteBalanceAsShot, 0, 0, {255, 200, 137}), (Color{255, 200, 137}));
-    EXPECT_EQ(balanced(kWhiteBalanceCustom, 5000, 10, {0, 10, 64}), (Color{0, 13, 64}));
+    for (int32_t i = 0; i < 256; ++i) {
+        const Color pixel = {static_cast<uint8_t>(i), static_cast<uint8_t>(255 - i), static_cast<uint8_t>(7 * i)};
+        EXPECT_EQ(balanced(kWhiteBalanceAsShot, 0, 0, pixel), pixel);
+        EXPECT_EQ(balanced(kWhiteBalanceCustom, 5000, 10, pixel), pixel);
+    }
 }
 
 TEST(WhiteBalance, KnowsLightsByName) {
@@ -53,20 +55,27 @@ TEST(WhiteBalance, CorrectsWhatWasMeasured) {
     }
 }
 
-// By hand. Where green and blue of the light are less than 255, brighter ones don't tint the other channels.
-TEST(WhiteBalance, MixesLimitedChannels) {
-    Stage stage;
-    ASSERT_EQ(mbf_GetPixInfo(kColorRgb24, &stage.layout), kOk);
-    WhiteBalanceState* state;
-    ASSERT_EQ(makeState(stage, nullptr, &state), kOk);
-    for (size_t i = 0; i < 256; ++i) state->toLight[i] = state->fromLight[i] = static_cast<uint8_t>(i);
-    state->light = {{1024, 0, 512, 256, 1024, 0, 512, -1024, 1024}, {100, 150, 200}};
-    uint8_t pixels[] = {220, 180, 120, 10, 20, 40};
-    Band band;
-    band.area = {0, 0, 2, 1};
-    band.to[0] = band.from[0] = {reinterpret_cast<uintptr_t>(pixels), 6, 0};
-    ASSERT_EQ(findEffect(allEffects(), kEffectWhiteBalance)->slow(stage, band), kOk);
-    // Red: 100 / 2 - 150 + 220. Green: 100 / 4 + 150. Blue: 120 + 200 / 2.
-    const uint8_t expected[] = {120, 175, 220, 10, 30, 45};
-    EXPECT_TRUE(std::equal(pixels, pixels + 6, expected));
+// In numbers of any precision. What burns out in the light's colour doesn't tint the other channels.
+TEST(WhiteBalance, MixesLimitedLight) {
+    std::mt19937 random(1);
+    for (int i = 0; i < 300; ++i) {
+        const int32_t temperature = 2000 + static_cast<int32_t>(random() % 10001),
+                      tint = static_cast<int32_t>(random() % 301) - 150;
+        const auto byte = [&] { return static_cast<uint8_t>(random()); };
+        const Color pixel = i % 10 ? Color{byte(), byte(), byte()} : Color{255, 255, 255};
+        MIPWBCoefficients light;
+        ASSERT_EQ(SetWBTemperatureTint(&temperature, &tint, &light), kOk);
+        double own[3], limited[3];  // blue, green, red
+        for (size_t k = 0; k < 3; ++k) {
+            own[k] = linearOf(pixel[2 - k] / 255.0);
+            limited[k] = std::min(own[k], (light.white[k] + 1) / 255.0);
+        }
+        const Color result = balanced(kWhiteBalanceMeasured, temperature, tint, pixel);
+        for (size_t row = 0; row < 3; ++row) {
+            double sum = 0;
+            for (size_t k = 0; k < 3; ++k)
+                sum += light.matrix[3 * row + k] / 1024.0 * (k == row && k != 1 ? own[k] : limited[k]);
+            EXPECT_NEAR(result[2 - row], 255 * storedOf(std::clamp(sum, 0.0, 1.0)), 1) << temperature << ", " << tint;
+        }
+    }
 }

@@ -9,7 +9,7 @@ TEST(MovedPixels, EqualASecondProgram) {
         {sample(kEffectMosaic, MIPMosaicParam{8}), 0xBE195D8A},
         {sample(kEffectStraighten, MIPStraightenParam{5, 1}), 0xF614D87A},
         {sample(kEffectStraighten, MIPStraightenParam{-100, 0}), 0x51307F9A},
-        {sample(kEffectJitter, MIPJitterParam{12}), 0x4B9692C2},
+        {sample(kEffectJitter, MIPJitterParam{12}), 0xD32D90E8},
         {sample(kEffectKaleidoscope, MIPKaleidoscopeParam{10, 15, 0, 30, 23}), 0x561BFE2B},
         {sample(kEffectKaleidoscope, MIPKaleidoscopeParam{45, 9, 1, 20, 20}), 0x75A20AE0},
         {sample(kEffectKaleidoscope, MIPKaleidoscopeParam{-30, 12, 2, 40, 25}), 0xA54BBBFB},

@@ -25,8 +25,6 @@ Result setUpJitter(Stage& stage, void* record) {
     rows = std::clamp(rows, 1, 20);
     for (int32_t i = 0; i < 64; ++i) state->distance[i] = static_cast<uint8_t>(i % rows);
     if (!isRgb(stage.layout)) stage.chroma = PlaneRule::Copied;
-    // Callers have always got other pictures back as they were.
-    if (!is24Bit(stage.layout) && !isYuv420(stage.layout)) stage.luma = PlaneRule::Copied;
     return kOk;
 }
 
@@ -45,14 +43,17 @@ void jitterRow(JitterState& state, const Band& band, int32_t y) {
 }
 
 Result jitter(Stage& stage, const Band& band) {
-    if (stage.luma == PlaneRule::Copied) return kOk;
     auto& state = static_cast<JitterState&>(*stage.state);
     if (band.area.top == band.call.top) {
         state.across = 50;
         state.down = 2596;
     }
-    for (int32_t y = band.area.top; y < band.area.bottom; ++y)
-        isRgb(stage.layout) ? jitterRow<3>(state, band, y) : jitterRow<1>(state, band, y);
+    const int32_t bytes = stage.layout.sampleBytes[0];
+    const auto jitterOne = bytes == 1   ? jitterRow<1>
+                           : bytes == 2 ? jitterRow<2>
+                           : bytes == 3 ? jitterRow<3>
+                                        : jitterRow<4>;
+    for (int32_t y = band.area.top; y < band.area.bottom; ++y) jitterOne(state, band, y);
     return kOk;
 }
 

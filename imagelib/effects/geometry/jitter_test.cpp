@@ -3,8 +3,7 @@
 TEST(Jitter, MovesRowsOnly) {
     EXPECT_EQ(changedBy(sample(kEffectJitter, MIPJitterParam{1}), {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}, kColorBgr24),
               (Grays{{1, 2, 3}, {1, 2, 3}, {4, 5, 6}}));
-    EXPECT_EQ(changedBy(sample(kEffectJitter, MIPJitterParam{1}), {{1}, {4}}), (Grays{{1}, {4}}))
-        << "grey stays as it is";
+    EXPECT_EQ(changedBy(sample(kEffectJitter, MIPJitterParam{1}), {{1}, {4}}), (Grays{{1}, {1}}));
 }
 
 TEST(Jitter, ShowsNoSeams) {

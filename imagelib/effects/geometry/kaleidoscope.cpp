@@ -273,7 +273,7 @@ std::span<const Effect> kaleidoscopeEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectKaleidoscope,
          .recordSize = sizeof(MIPKaleidoscopeParam),
-         .accepts = isCameraLayout,
+         .changes = isCameraLayout,
          .setUp = setUp,
          // Every pixel may show every other one.
          .window =

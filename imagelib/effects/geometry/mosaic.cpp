@@ -160,7 +160,7 @@ std::span<const Effect> mosaicEffects() {
          .forGray = true},
         {.id = kEffectBlockMosaic,
          .recordSize = sizeof(MIPMosaicParam),
-         .accepts = hasWholeSamples,
+         .changes = hasWholeSamples,
          .setUp = setUpMosaic,
          .window = blockAround,
          .slow = blockMosaic,

@@ -105,7 +105,7 @@ std::span<const Effect> posterEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectFourColorPoster,
          .recordSize = sizeof(MIPPosterParam),
-         .accepts = isCameraLayout,
+         .changes = isCameraLayout,
          .setUp = setUpPoster,
          .window =
              [](const Stage& stage) {

@@ -14,7 +14,7 @@ TEST(Neighbours, EqualASecondProgram) {
         {sample(kEffectFocus, MIPFocusParam{20, 30, 20}), 0x08C751B3},
         {sample(kEffectCartoon, MIPCartoonParam{3, 2}), 0x5AD2744D},
         {{kEffectWatercolor}, 0xB74F50F7},
-        {{kEffectHighlightGlow}, 0x0765D74B},
+        {{kEffectHighlightGlow}, 0x06F45CA9},
         {sample(kEffectMiniature, MIPMiniatureParam{30, 0, 0, 20, 50, 6, 9, 3, 30, 20}), 0xBDF39A46},
         {sample(kEffectMiniature, MIPMiniatureParam{0, 1, 1, 20, 50, 6, 9, 3, 30, 20}), 0x4CD3C139},
         {sample(kEffectPencilSketch, MIPPencilSketchParam{4}), 0xC3F39974},

@@ -159,7 +159,7 @@ Result sketch(Stage& stage, const Band& band) {
 std::span<const Effect> edgeEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectDespeckle,
-         .accepts = isRgbOrGray,
+         .changes = isRgbOrGray,
          .window = oneAround,
          .slow = despeckle,
          .forRgb = true,

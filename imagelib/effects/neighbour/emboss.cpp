@@ -139,7 +139,7 @@ std::span<const Effect> embossEffects() {
          .forGray = true},
         {.id = kEffectNewEmboss,
          .recordSize = sizeof(MIPNewEmbossParam),
-         .accepts = isCameraLayout,
+         .changes = isCameraLayout,
          .setUp = setUpNewEmboss,
          .window =
              [](const Stage& stage) {

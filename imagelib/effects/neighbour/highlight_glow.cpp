@@ -19,9 +19,7 @@ Result setUpHighlightGlow(Stage& stage, void* record) {
     ZEL_TRY(makeState(stage, record, &state));
     for (int32_t i = 128; i < 256; ++i)
         state->glow[static_cast<size_t>(i)] =
-            static_cast<uint8_t>(toByte(i + 13 * static_cast<int32_t>(std::sqrt(i - 128))));
-    // Callers have always got other pictures back as they were.
-    if (!is24Bit(stage.layout)) stage.luma = PlaneRule::Copied;
+            static_cast<uint8_t>(toByte(i + static_cast<int32_t>(13 * std::sqrt(i - 128))));
     return kOk;
 }
 
@@ -51,10 +49,9 @@ ZEL_WIDE void relight(uint8_t* __restrict reds, uint8_t* __restrict greens, uint
 }
 
 Result glow(Stage& stage, const Band& band) {
-    if (stage.luma == PlaneRule::Copied) return kOk;
     const Table& glow = static_cast<const HighlightGlowState&>(*stage.state).glow;
     const Rect& area = band.area;
-    const int blue = stage.layout.colorId == kColorRgb24 ? 0 : 2, red = 2 - blue;
+    const int blue = stage.layout.componentShift[0] < stage.layout.componentShift[2] ? 0 : 2, red = 2 - blue;
     Surroundings light(stage, band, Window::around(1), Edges::OfBand);
     ZEL_TRY(light.weigh([&](PixelRow& row) { weighBytes(row, blue); }));
     // Outside of the first and the last column lies the other neighbour again.
@@ -76,7 +73,7 @@ Result glow(Stage& stage, const Band& band) {
 std::span<const Effect> highlightGlowEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectHighlightGlow,
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUpHighlightGlow,
          .window = [](const Stage&) { return Window::around(1); },
          .slow = glow,

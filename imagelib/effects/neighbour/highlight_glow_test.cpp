@@ -6,7 +6,7 @@ TEST(HighlightGlow, LightensSoftenedLights) {
     EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{192, 192}}, kColorRgb24), (Grays{{255, 255}}));
     EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{129, 129}}, kColorRgb24), (Grays{{142, 142}}));
     EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{128}}, kColorRgb24), Grays{{128}});
-    EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{192}}, kColorRgba32), Grays{{192}}) << "24 bits only";
+    EXPECT_EQ(changedBy({kEffectHighlightGlow}, Grays{{129, 129}}, kColorRgba32), (Grays{{142, 142}}));
 }
 
 TEST(HighlightGlow, KeepsColours) {
@@ -31,7 +31,7 @@ TEST(HighlightGlow, ShowsNoSeams) {
                           below = y + 1 < kHeight ? photo[y + 1][x] : own;
             const int32_t left = photo[y][x ? x - 1 : 1], right = photo[y][x + 1 < kWidth ? x + 1 : x - 1];
             const int32_t soft = (above + below + 2 * own + left + right) / 6;
-            expected[y][x] = soft > 128 ? std::min(soft + 13 * static_cast<int32_t>(std::sqrt(soft - 128)), 255) : own;
+            expected[y][x] = soft > 128 ? std::min(soft + static_cast<int32_t>(13 * std::sqrt(soft - 128)), 255) : own;
         }
     EXPECT_EQ(changedBy({kEffectHighlightGlow}, photo, kColorRgb24), expected);
 }

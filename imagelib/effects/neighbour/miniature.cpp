@@ -302,7 +302,7 @@ std::span<const Effect> miniatureEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectMiniature,
          .recordSize = sizeof(MIPMiniatureParam),
-         .accepts = isPhotoLayout,
+         .changes = isPhotoLayout,
          .setUp = setUpMiniature,
          .window = miniatureWindow,
          .slow = miniature},

@@ -171,7 +171,7 @@ std::span<const Effect> paintEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectOilPaint,
          .recordSize = sizeof(MIPOilPaintParam),
-         .accepts = isRgb,
+         .changes = isRgb,
          .setUp = setUpOilPaint,
          .window =
              [](const Stage& stage) {

@@ -42,19 +42,6 @@ Result Surroundings::reserve(int planes, int32_t step) {
     return kOk;
 }
 
-void Surroundings::readColors(PixelRow& row) const {
-    const auto bytes = static_cast<size_t>(m_layout.sampleBytes[0]);
-    const uint8_t* const from = m_from[row.y] + static_cast<size_t>(row.x) * bytes;
-    if (hasColorRows(m_layout)) return splitPixels(m_layout, row, from);
-    const PackedPixels<4> pixels(m_layout);
-    for (int32_t i = 0; i < row.count; ++i) {
-        uint32_t word = 0;
-        std::memcpy(&word, from + static_cast<size_t>(i) * bytes, bytes);
-        const Pixel pixel = pixels.unpack(word);
-        for (int k = 0; k < 3; ++k) row.c[k][i] = static_cast<uint8_t>(pixel.c[k]);
-    }
-}
-
 void Surroundings::repeatEdges(int32_t y) {
     for (int k = 0; k < m_planes; ++k) {
         for (int32_t x = m_left; x < m_there.left; ++x) std::memcpy(at(x, y, k), at(m_there.left, y, k), m_step);

@@ -32,7 +32,6 @@ public:
 
 private:
     Result reserve(int planes, int32_t step);
-    void readColors(PixelRow& row) const;
     void repeatEdges(int32_t y);
 
     template <class Change>
@@ -42,7 +41,7 @@ private:
         for (row.y = m_there.top; row.y < m_there.bottom; ++row.y) {
             for (row.x = m_there.left; row.x < m_there.right; row.x += row.count) {
                 row.count = std::min(m_there.right - row.x, PixelRow::kMost);
-                readColors(row);
+                readColors(m_layout, row, m_from[row.y]);
                 change(row);
                 for (int k = 0; k < planes; ++k) std::copy_n(row.c[k], row.count, at(row.x, row.y, k));
             }

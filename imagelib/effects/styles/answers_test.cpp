@@ -11,7 +11,7 @@ TEST(Styles, TakeTheirLayouts) {
         {kEffectGothic, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
         {kEffectPurple, k24 | k420 | kJpeg420 | kNv21, false, false, false, false},
         {kEffectCurveBrightness, k24 | kNv21, false, false, false, false},
-        {kEffectToyCamera, kAll, true, false, false, false},
+        {kEffectToyCamera, kRgb | kYuv, true, false, false, false},
         {kEffectInstantPhoto, k24 | k565 | k420 | kJpeg420 | kNv21, false, false, false, false},
         {kEffectPop, k24 | k420 | kNv21, false, false, false, false},
         {kEffectSunset, k24 | k420 | kNv21, false, false, false, false},

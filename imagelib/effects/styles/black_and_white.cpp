@@ -71,12 +71,12 @@ std::span<const Effect> blackAndWhiteEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectDeepBlackAndWhite,
          .recordSize = sizeof(MIPStyleParam),
-         .accepts = isPhotoLayout,
+         .changes = isPhotoLayout,
          .setUp = setUpDeep,
          .slow = deep},
         {.id = kEffectVintageBlackAndWhite,
          .recordSize = sizeof(MIPStyleParam),
-         .accepts = isPhotoLayout,
+         .changes = isPhotoLayout,
          .setUp = setUpVintage,
          .slow = vintage},
     };

@@ -125,7 +125,7 @@ Result expose(Stage& stage, const Band& band) {
 
 constexpr Effect film(uint32_t id, Result (*setUp)(Stage&, void*), Kernel kernel,
                       bool (*accepts)(const PixelLayout&) = isPhotoLayout) {
-    return {.id = id, .recordSize = sizeof(MIPStyleParam), .accepts = accepts, .setUp = setUp, .slow = kernel};
+    return {.id = id, .recordSize = sizeof(MIPStyleParam), .changes = accepts, .setUp = setUp, .slow = kernel};
 }
 
 }  // namespace
@@ -139,7 +139,7 @@ std::span<const Effect> filmEffects() {
         film(kEffectPurple, setUpPurple, expose<Look::Channels>),
         {.id = kEffectCurveBrightness,
          .recordSize = sizeof(MIPCurveBrightnessParam),
-         .accepts = [](const PixelLayout& layout) { return is24Bit(layout) || isSemiPlanar(layout); },
+         .changes = [](const PixelLayout& layout) { return is24Bit(layout) || isSemiPlanar(layout); },
          .setUp = setUpCurveBrightness,
          .slow = expose<Look::Channels>},
     };

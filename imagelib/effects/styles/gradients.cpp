@@ -203,8 +203,8 @@ Result sunset(Stage& stage, const Band& band) {
 
 std::span<const Effect> gradientEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = kEffectPop, .accepts = isCameraLayout, .setUp = setUpPop, .slow = pop},
-        {.id = kEffectSunset, .accepts = isCameraLayout, .setUp = setUpSunset, .slow = sunset},
+        {.id = kEffectPop, .changes = isCameraLayout, .setUp = setUpPop, .slow = pop},
+        {.id = kEffectSunset, .changes = isCameraLayout, .setUp = setUpSunset, .slow = sunset},
     };
     return kEffects;
 }

@@ -156,7 +156,7 @@ std::span<const Effect> instantPhotoEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectInstantPhoto,
          .recordSize = sizeof(MIPInstantPhotoParam),
-         .accepts = [](const PixelLayout& layout) { return isPhotoLayout(layout) || layout.colorId == kColorRgb565; },
+         .changes = [](const PixelLayout& layout) { return isPhotoLayout(layout) || layout.colorId == kColorRgb565; },
          .setUp = setUp,
          .fast = kKernels,
          .slow = expose}};

@@ -171,7 +171,7 @@ Result expose(Stage& stage, const Band& band) {
 std::span<const Effect> reversalFilmEffects() {
     static constexpr Effect kEffects[] = {{.id = kEffectReversalFilm,
                                            .recordSize = sizeof(MIPReversalFilmParam),
-                                           .accepts = hasRgbBytes,
+                                           .changes = hasRgbBytes,
                                            .setUp = setUp,
                                            .slow = expose}};
     return kEffects;

@@ -60,7 +60,7 @@ Result shine(Stage& stage, const Band& band) {
 
 std::span<const Effect> sunnyEffects() {
     static constexpr Effect kEffects[] = {
-        {.id = kEffectSunny, .accepts = isCameraLayout, .setUp = setUp, .slow = shine}};
+        {.id = kEffectSunny, .changes = isCameraLayout, .setUp = setUp, .slow = shine}};
     return kEffects;
 }
 

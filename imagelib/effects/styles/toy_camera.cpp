@@ -144,9 +144,6 @@ Result setUp(Stage& stage, void* record) {
 
 Result expose(Stage& stage, const Band& band) {
     const PixelLayout& layout = stage.layout;
-    // Callers have always got other pictures back as they were.
-    if (!isRgb(layout) && !isCameraLayout(layout))
-        return changePixels(layout, band, [](const auto&, Pixel&, int32_t, int32_t) {});
     const auto& state = static_cast<const ToyCameraState&>(*stage.state);
     const int32_t look = state.record.look;
     if (look == kToyMagic || look == kToySoft)
@@ -167,6 +164,7 @@ Result expose(Stage& stage, const Band& band) {
 std::span<const Effect> toyCameraEffects() {
     static constexpr Effect kEffects[] = {{.id = kEffectToyCamera,
                                            .recordSize = sizeof(MIPToyCameraParam),
+                                           .changes = hasColors,
                                            .setUp = setUp,
                                            .slow = expose,
                                            .forRgb = true}};

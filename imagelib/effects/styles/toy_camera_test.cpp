@@ -34,7 +34,7 @@ TEST(ToyCamera, Vignettes) {
 TEST(ToyCamera, KnowsItsLayouts) {
     const SampleRecord record = sample(kEffectToyCamera, MIPToyCameraParam{kToyCrossProcessed, 0, 0, 9, 9});
     EXPECT_EQ(changedBy({record}, {0, 128, 128}, kColorYuvPlanar22), (Color{1, 127, 127}));
-    EXPECT_EQ(changedBy({record}, {0, 128, 128}, kColorYuvPlanar11), (Color{0, 128, 128})) << "comes back as it was";
+    EXPECT_EQ(changedBy({record}, {0, 128, 128}, kColorYuvPlanar11), (Color{1, 127, 127}));
     for (const int32_t look : {-1, 5})
         EXPECT_EQ(answerTo(sample(kEffectToyCamera, MIPToyCameraParam{look, 0, 0, 9, 9})), kBadArgument) << look;
 }

@@ -70,10 +70,11 @@ public:
         MDynDPRSEx2(kMov, n(to), 0, n(from), kLsr, n(amount), m_writer);
     }
 
-    // What is below 0 becomes 0, and what is above 255 that.
-    void limitToByte(Register to, Operand from) {
-        MDynUSATEx2(n(to), n(from.reg), from.shift, from.amount, 8, m_writer);
+    // What is below 0 becomes 0, and what has more bits than these the largest number of them.
+    void limitToBits(uint32_t bits, Register to, Operand from) {
+        MDynUSATEx2(n(to), n(from.reg), from.shift, from.amount, bits, m_writer);
     }
+    void limitToByte(Register to, Operand from) { limitToBits(8, to, from); }
 
     // Limits of numbers without a sign, such as addresses.
     void limitFromAbove(Register to, Register most) {

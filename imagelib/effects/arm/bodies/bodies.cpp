@@ -1,5 +1,6 @@
 #include "imagelib/effects/arm/bodies/bodies.h"
 
+#include "imagelib/effects/auto/light.h"
 #include "imagelib/effects/colour/dither_tables.h"
 #include "imagelib/effects/colour/monochrome_tables.h"
 #include "imagelib/effects/colour/states.h"
@@ -234,9 +235,8 @@ constexpr Body kBodies[] = {
     {.name = "white balance",
      .takes = isEffect<kEffectWhiteBalance>,
      .write = MDyn_WhiteBalance,
-     .tables = [](const Stage& stage) -> Tables {
-         const auto& state = stateOf<WhiteBalanceState>(stage);
-         return {&state.toLight, &state.fromLight};
+     .tables = [](const Stage&) -> Tables {
+         return {&lightOfBytes(), &bytesOfLight()};
      }},
     {.name = "dynamic lighting",
      .takes = isEffect<kEffectDynamicLighting>,

@@ -1,5 +1,6 @@
 #include "imagelib/effects/arm/bodies/bodies.h"
 #include "imagelib/effects/arm/bodies/colours.h"
+#include "imagelib/effects/auto/light.h"
 #include "imagelib/effects/corrections/states.h"
 
 namespace effects::arm {
@@ -39,6 +40,8 @@ void MDyn_DynamicLighting(Loop& loop) {
 }
 
 void MDyn_WhiteBalance(Loop& loop) {
+    constexpr uint32_t kStepBits = 13;
+    static_assert(kLightSteps == 1 << kStepBits);
     constexpr Register kToLight = r8, kFromLight = r9;
     constexpr Register kLessRed = r10, kLessBlue = r11, kSum = r12, kNumber = lr;
     constexpr Register kRed = kComponent[0], kGreen = kComponent[1], kBlue = kComponent[2];
@@ -69,16 +72,16 @@ void MDyn_WhiteBalance(Loop& loop) {
         },
         [&] {
             loop.pixels.read();
-            for (const Register channel : kComponent) code.ldrb(channel, kToLight, channel);
+            for (const Register channel : kComponent) code.ldr(channel, kToLight, lsl(channel, 2));
             limited(kLessRed, kRed, light.white[2]);
             limited(kGreen, kGreen, light.white[1]);
             limited(kLessBlue, kBlue, light.white[0]);
             sum(0, kBlue, kLessRed);
-            code.limitToByte(kBlue, asr(kSum, 10));
+            code.limitToBits(kStepBits, kBlue, asr(kSum, 13));
             sum(1, kLessBlue, kLessRed);
-            code.limitToByte(kLessRed, asr(kSum, 10));  // the new green: the old one is still wanted
+            code.limitToBits(kStepBits, kLessRed, asr(kSum, 13));  // the new green: the old one is still wanted
             sum(2, kLessBlue, kRed);
-            code.limitToByte(kRed, asr(kSum, 10));
+            code.limitToBits(kStepBits, kRed, asr(kSum, 13));
             code.ldrb(kRed, kFromLight, kRed);
             code.ldrb(kGreen, kFromLight, kLessRed);
             code.ldrb(kBlue, kFromLight, kBlue);
