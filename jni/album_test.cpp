@@ -286,6 +286,64 @@ TEST(Album, ShowsTheSameInANewContext) {
     EXPECT_TRUE(book.showsPage(now, 0, BookFiles::colorOf(2)) && book.showsPage(now, 640, BookFiles::colorOf(3)));
 }
 
+// A memory card may be out for a while.
+TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
+    SteppedClock clock;
+    const struct {
+        const char* why;
+        std::function<void(AlbumOnScreen&)> lookAgain;
+    } cases[] = {
+        {"after a turn",
+         [&](AlbumOnScreen& book) {
+             for (const auto turn : {&CDodiv::SeekToNext, &CDodiv::SeekToPrevious}) {
+                 (book.album.get()->*turn)();
+                 book.endAnimation(clock);
+             }
+         }},
+        {"after the grid",
+         [&](AlbumOnScreen& book) {
+             book.album->EnterMultiPage();
+             book.endAnimation(clock);
+             book.album->ExitMultiPage();
+             book.endAnimation(clock);
+         }},
+        {"in a new context",
+         [](AlbumOnScreen& book) {
+             book.surface.renewContext();
+             book.show();
+         }},
+    };
+    for (const auto& [why, lookAgain] : cases) {
+        AlbumOnScreen book;
+        const std::string photos = book.folder / "Photos", away = book.folder / "Away",
+                          saved = book.folder / "saved.qrv", cover = book.folder / "cover.jpg";
+        book.create();
+        for (const int32_t page : {10, 20}) {
+            book.album->SeekTo(page);
+            book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
+        }
+        const std::string late = toUtf8(book.photos[8]);
+        std::filesystem::rename(late, away);
+        book.album->SeekTo(10);
+        book.expectSpread(kPaperColor, BookFiles::colorOf(9), "a page without its photo");
+        std::filesystem::rename(away, late);
+        lookAgain(book);
+        book.expectSpread(BookFiles::colorOf(8), BookFiles::colorOf(9), why);
+
+        book.album->SaveAs(wide(saved));
+        std::filesystem::rename(photos, away);
+        book.album->ReloadBook(wide(book.templateFile()), wide(saved), cover.c_str());
+        book.expectSpread(kGround, kPaperColor, "a cover without its photo");
+        std::filesystem::rename(away, photos);
+        lookAgain(book);
+        book.expectSpread(kGround, BookFiles::colorOf(0), why);
+        const auto isWhole = [&](const Picture&) {
+            return hasColor(readPhoto(cover), 480, 480, BookFiles::colorOf(0));
+        };
+        EXPECT_TRUE(isWhole(book.await(isWhole))) << why;
+    }
+}
+
 namespace {
 
 // Whatever is not the ground.
