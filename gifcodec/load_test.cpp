@@ -121,15 +121,12 @@ TEST_F(GifLoad, SmallerBitmapsGetTheWholePicture) {
         const Canvas half(kColorBgr24, {32, 24});
         MBITMAP record = half;
         ASSERT_EQ(load.run(manager, file.handle, &record), kOk);
-        // Pictures that are blended are scaled with their alpha, and that without smoothing.
-        const bool smooth = load.holes == Ground::kWhite;
         int64_t difference = 0;
         for (int y = 0; y < 24; ++y)
             for (int x = 0; x < 32; ++x)
                 for (int c = 0; c < 3; ++c) {
                     const uint8_t* four = &shown[4 * (128 * y + 2 * x) + 2 - c];
-                    const int expected = smooth ? (four[0] + four[4] + four[256] + four[260]) / 4 : four[0];
-                    difference += std::abs(expected - half.at(x, y)[c]);
+                    difference += std::abs((four[0] + four[4] + four[256] + four[260]) / 4 - half.at(x, y)[c]);
                 }
         EXPECT_LT(double(difference) / (32 * 24 * 3), 1);
     }

@@ -1,15 +1,20 @@
 #include "jni/album.h"
 
+#include <unistd.h>
+
+#include <cstdlib>
 #include <functional>
 #include <utility>
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/log.h"
+#include "document/util/paths.h"
 #include "foundation/paths.h"
 #include "jni/project_lock.h"
 #include "jni/provider/face_scheduler.h"
 #include "jni/provider/page_geometry.h"
 #include "jni/worker.h"
+#include "platform/text.h"
 #include "products/manager/manager.h"
 
 namespace {
@@ -22,6 +27,17 @@ std::u16string cut(std::u16string_view text, size_t length) {
     const bool split = (text[length] & 0xFC00) == 0xDC00;
     return std::u16string(text.substr(0, length - split));
 }
+
+// A project finds its pictures only from an absolute path, and a saved book its photos.
+CQuvStringW absolute(const char16_t* path) {
+    const std::u16string_view given = ViewOf(path);
+    const std::unique_ptr<char, decltype(&std::free)> here(getcwd(nullptr, 0), std::free);
+    if (given.empty() || given[0] == u'/' || !here) return path;
+    const auto whole = ProjectEngine::absolutePath(given, toUtf16(here.get()));
+    return whole && whole->size() < size_t{kPathUnits} ? whole->c_str() : path;
+}
+// It may also be a name that only the list of products knows.
+CQuvStringW templateFile(const char16_t* name) { return PathFileExists(name) ? absolute(name) : CQuvStringW(name); }
 
 // Pages go on being drawn while the application hears of one.
 class ShareEvents : public IShareListener {
@@ -45,10 +61,10 @@ CDodiv::CDodiv(const char16_t* catalog, const char16_t* moduleFile, const char16
                const char16_t* contentsFile) {
     const ProjectGuard guard(m_id);
     m_framework = std::make_unique<CKv4FrameWork>();
-    m_framework->SetCatalog(catalog);
-    m_framework->SetModuleFile(moduleFile);
-    m_framework->SetMaterialFile(materialFile);
-    m_framework->SetContentsFile(contentsFile);
+    m_framework->SetCatalog(absolute(catalog));
+    m_framework->SetModuleFile(absolute(moduleFile));
+    m_framework->SetMaterialFile(absolute(materialFile));
+    m_framework->SetContentsFile(absolute(contentsFile));
     m_framework->InitFramework();
 }
 
@@ -85,12 +101,12 @@ void CDodiv::enableFaceDetection(bool on) {
 
 void CDodiv::SetContentPath(const char16_t* path) {
     const ProjectGuard guard(m_id);
-    CKvPath::SetContentPath(path);
+    CKvPath::SetContentPath(absolute(path));
 }
 
 void CDodiv::LoadThemes(const char16_t* productsFile) {
     const ProjectGuard guard(m_id);
-    m_framework->CreateThemeItemList(productsFile);
+    m_framework->CreateThemeItemList(absolute(productsFile));
 }
 
 void CDodiv::SetLogo(const char16_t* logo, const char16_t* logo2) {
@@ -115,6 +131,7 @@ void CDodiv::SetChineseVersion(bool chinese) {
 
 void CDodiv::SetFiles(std::vector<CQuvStringW> photos) {
     const ProjectGuard guard(m_id);
+    for (CQuvStringW& photo : photos) photo = absolute(photo);
     m_photos = std::move(photos);
 }
 
@@ -151,12 +168,12 @@ int32_t CDodiv::openBook(const char* what, const char* coverName, Open open) {
 }
 
 int32_t CDodiv::CreateBook(const char16_t* templateName, const char* coverName) {
-    return openBook("CreateBook", coverName, [&] { m_framework->CreateBook(templateName, m_photos); });
+    return openBook("CreateBook", coverName, [&] { m_framework->CreateBook(templateFile(templateName), m_photos); });
 }
 
 int32_t CDodiv::ReloadBook(const char16_t* templateName, const char16_t* projectFile, const char* coverName) {
-    const int32_t pages =
-        openBook("ReloadBook", coverName, [&] { m_framework->ReloadBook(templateName, projectFile); });
+    const int32_t pages = openBook("ReloadBook", coverName,
+                                   [&] { m_framework->ReloadBook(templateFile(templateName), absolute(projectFile)); });
     // Among the errors, where support looks for it.
     if (pages > 0) ZEL_LOG(LogPriority::Error, kFrameworkTag, "ReloadBook successed!");
     return pages;
@@ -174,7 +191,7 @@ void CDodiv::SaveAs(const char16_t* path) {
     if (!book) return logFailure("SaveDodiv failed!");
     ProjectEngine::IProject* const document = book->GetPePrj();
     if (!document) return logFailure("SaveDodiv failed! pProject == null");
-    if (!document->SaveAs(path)) logFailure("SaveDodiv failed! The file could not be written");
+    if (!document->SaveAs(absolute(path))) logFailure("SaveDodiv failed! The file could not be written");
 }
 
 bool CDodiv::GetName(std::u16string& name) {
@@ -374,7 +391,9 @@ int32_t CDodiv::OnClick(float x, float y) { return ask(&CGLEngine::OnClick, x, y
 int32_t CDodiv::OnDoubleClick(float x, float y) { return ask(&CGLEngine::OnDoubleClick, x, y); }
 int32_t CDodiv::OnDrag(int32_t action, float x, float y) { return ask(&CGLEngine::OnDrag, action, x, y); }
 int32_t CDodiv::OnDragOver(int32_t x, int32_t y) { return ask(&CGLEngine::OnDragOver, x, y); }
-void CDodiv::OnDragDrop(const char16_t* path, int32_t x, int32_t y) { ask(&CGLEngine::OnDragDrop, path, x, y); }
+void CDodiv::OnDragDrop(const char16_t* path, int32_t x, int32_t y) {
+    ask(&CGLEngine::OnDragDrop, absolute(path).c_str(), x, y);
+}
 int32_t CDodiv::OnMultiTouchBegin(int32_t x1, int32_t y1, int32_t x2, int32_t y2) {
     return ask(&CGLEngine::OnMultiTouchBegin, x1, y1, x2, y2);
 }

@@ -286,6 +286,64 @@ TEST(Album, ShowsTheSameInANewContext) {
     EXPECT_TRUE(book.showsPage(now, 0, BookFiles::colorOf(2)) && book.showsPage(now, 640, BookFiles::colorOf(3)));
 }
 
+// A memory card may be out for a while.
+TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
+    SteppedClock clock;
+    const struct {
+        const char* why;
+        std::function<void(AlbumOnScreen&)> lookAgain;
+    } cases[] = {
+        {"after a turn",
+         [&](AlbumOnScreen& book) {
+             for (const auto turn : {&CDodiv::SeekToNext, &CDodiv::SeekToPrevious}) {
+                 (book.album.get()->*turn)();
+                 book.endAnimation(clock);
+             }
+         }},
+        {"after the grid",
+         [&](AlbumOnScreen& book) {
+             book.album->EnterMultiPage();
+             book.endAnimation(clock);
+             book.album->ExitMultiPage();
+             book.endAnimation(clock);
+         }},
+        {"in a new context",
+         [](AlbumOnScreen& book) {
+             book.surface.renewContext();
+             book.show();
+         }},
+    };
+    for (const auto& [why, lookAgain] : cases) {
+        AlbumOnScreen book;
+        const std::string photos = book.folder / "Photos", away = book.folder / "Away",
+                          saved = book.folder / "saved.qrv", cover = book.folder / "cover.jpg";
+        book.create();
+        for (const int32_t page : {10, 20}) {
+            book.album->SeekTo(page);
+            book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
+        }
+        const std::string late = toUtf8(book.photos[8]);
+        std::filesystem::rename(late, away);
+        book.album->SeekTo(10);
+        book.expectSpread(kPaperColor, BookFiles::colorOf(9), "a page without its photo");
+        std::filesystem::rename(away, late);
+        lookAgain(book);
+        book.expectSpread(BookFiles::colorOf(8), BookFiles::colorOf(9), why);
+
+        book.album->SaveAs(wide(saved));
+        std::filesystem::rename(photos, away);
+        book.album->ReloadBook(wide(book.templateFile()), wide(saved), cover.c_str());
+        book.expectSpread(kGround, kPaperColor, "a cover without its photo");
+        std::filesystem::rename(away, photos);
+        lookAgain(book);
+        book.expectSpread(kGround, BookFiles::colorOf(0), why);
+        const auto isWhole = [&](const Picture&) {
+            return hasColor(readPhoto(cover), 480, 480, BookFiles::colorOf(0));
+        };
+        EXPECT_TRUE(isWhole(book.await(isWhole))) << why;
+    }
+}
+
 namespace {
 
 // Whatever is not the ground.
@@ -319,6 +377,37 @@ TEST(Album, ShowsABookAfterAnotherViewOrAlbum) {
         };
         book.expect(isShown, why);
     }
+}
+
+// The process may move later, and the book's pictures are looked for beside its theme.
+TEST(Album, TakesPathsFromWhereItRuns) {
+    BookSetup setup;
+    setup.onEveryPage = R"(objt{ name{cl} tran{@m(1/2400, 1/2400, 0, -1000/2400)}
+        subs{ imgi{ file{@p("../demo.jpg")} phtp{#2} } rctm{ tran{@m(400, 300, 0, 0)} } } })";
+    AlbumOnScreen book(setup);
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(book.folder.path());
+    book.album.reset();
+    book.album = makeShared<CDodiv>(u"catalog.xml", u"module.xml", u"./material.prj", u"");
+    book.album->SetListener(book.events);
+    book.album->SetContentPath(u".");
+    book.album->LoadThemes(u"./products.xml");
+    book.album->SetFiles({u"Photos/0.jpg", u"Photos/1.jpg", u"Photos/2.jpg", u"./Photos/3.jpg"});
+    book.show();
+    EXPECT_GT(book.album->CreateBook(u"./Themes/Theme1.prj", ""), 0);
+    book.album->SaveAs(u"saved.qrv");
+    std::filesystem::current_path(before);
+    const auto expectPage = [&](const std::string& when) {
+        book.album->SeekTo(4);
+        book.expect(
+            [&](const Picture& now) {
+                return book.isAt(now, 320, 53, kGrey) && book.isAt(now, 320, 320, BookFiles::colorOf(2));
+            },
+            when);
+    };
+    expectPage("created");
+    EXPECT_GT(book.reload(book.folder / "saved.qrv"), 0);
+    expectPage("reloaded");
 }
 
 // It stands out of the pages, which may take the whole screen.

@@ -207,6 +207,19 @@ TEST(SizeChange, GivesTheInnerPagesTheirNewShape) {
         for (int c = 0; c < 3; ++c) EXPECT_NEAR(page.at(x, 40)[c], kPaperColor[c], 5) << "the ground fills it";
 }
 
+TEST(SizeChange, KeepsThePhotoBehindTheWindow) {
+    BookShop shop({.kind = BookKind::Window});
+    ASSERT_TRUE(shop.create());
+    const auto photoBox = [&] { return boxOfColor(pictureOf(shop, 2, 600), BookFiles::colorOf(0)); };
+    const __tag_rect before = photoBox();
+    KV4_PAPER paper;
+    paper.width = paper.height = 8;
+    const auto tool = shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange);
+    ASSERT_TRUE(tool->Do(uint32_t(BookKind::Window), reinterpret_cast<intptr_t>(&paper), nullptr));
+    EXPECT_EQ(photoBox(), before);
+    EXPECT_FALSE(tool->Do(uint32_t(BookKind::LayFlat), reinterpret_cast<intptr_t>(&paper), nullptr));
+}
+
 TEST(SizeChange, KeepsAWholeDesignOnANarrowerPage) {
     BookShop shop({.cells = {1, 2, 1, 2}});
     ASSERT_TRUE(shop.create());
@@ -244,17 +257,34 @@ TEST(SizeChange, KeepsThePhotoInTheMiddleOfATallerFront) {
     EXPECT_NEAR(photo.left, front.width - photo.right, 8);
 }
 
-TEST(SizeChange, KeepsThePhotoBehindTheWindow) {
-    BookShop shop({.kind = BookKind::Window});
+TEST(SizeChange, KeepsTheHalvesOfASpreadApart) {
+    BookShop shop({.kind = BookKind::LayFlat});
     ASSERT_TRUE(shop.create());
-    const auto photoBox = [&] { return boxOfColor(pictureOf(shop, 2, 600), BookFiles::colorOf(0)); };
-    const __tag_rect before = photoBox();
+    const BookPagePtr spread = adopt(shop.book()->QueryInnerPage(1));
+    spread->Reset();
+    IKvPrjObjSmartPhotoLayout* right = nullptr;
+    const auto leftArea = adopt(spread->QuerySmartPhotoLayoutObj(objectFactory(), 1, &right));
+    const auto rightArea = adopt(right);
+    ASSERT_TRUE(leftArea && rightArea);
+    for (const auto set : {KVPRJ::SetBackground4KVPage, KVPRJ::SetRBackground4KVPage})
+        ASSERT_TRUE(set(spread, nullptr, shop.photos[set == KVPRJ::SetRBackground4KVPage], nullptr));
+
     KV4_PAPER paper;
-    paper.width = paper.height = 8;
-    const auto tool = shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange);
-    ASSERT_TRUE(tool->Do(uint32_t(BookKind::Window), reinterpret_cast<intptr_t>(&paper), nullptr));
-    EXPECT_EQ(photoBox(), before);
-    EXPECT_FALSE(tool->Do(uint32_t(BookKind::LayFlat), reinterpret_cast<intptr_t>(&paper), nullptr));
+    paper.width = 8;
+    paper.height = 10;
+    ASSERT_TRUE(shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange)
+                    ->Do(uint32_t(BookKind::LayFlat), reinterpret_cast<intptr_t>(&paper), nullptr));
+    const auto expectHalves = [](IObject* left, IObject* right) {
+        tagDRECT first{}, second{};
+        ASSERT_TRUE(left->GetDBoundRect(&first) && right->GetDBoundRect(&second));
+        for (const tagDRECT& half : {first, second}) EXPECT_NEAR(half.bottom - half.top, 3000, 1);
+        EXPECT_NEAR(first.left, 0, 1);
+        EXPECT_NEAR(first.right, 2400, 1);
+        EXPECT_NEAR(second.left, 2400, 1);
+        EXPECT_NEAR(second.right, 4800, 1);
+    };
+    expectHalves(leftArea->GetPeObj(), rightArea->GetPeObj());
+    expectHalves(PH::GetSub(spread->GetBackgroundPage(), 0), PH::GetSub(spread->GetBackgroundPage(), 1));
 }
 
 TEST(NeededPhotos, FollowTheTemplatesCells) {

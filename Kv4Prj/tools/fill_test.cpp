@@ -86,7 +86,7 @@ TEST(BookFill, GivesACalendarAllItsMonths) {
 }
 
 TEST(BookFill, PutsPhotosOnBothSidesOfACanvasBook) {
-    BookShop shop({.kind = BookKind::PrintedSides});
+    BookShop shop({.kind = BookKind::PrintedSides, .backCells = 1});
     ASSERT_TRUE(shop.create());
     IKv4BookPrj& book = *shop.book();
     EXPECT_EQ(photosOf(*adopt(book.QueryCoverPage(0))), std::vector{shop.photos[0]});

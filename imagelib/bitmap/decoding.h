@@ -62,12 +62,14 @@ struct Delivery {
     __tag_size output = {};  // of the whole picture, which isn't always the size that was asked for
     int32_t passes = 1;
     bool transparent = false;
+    bool inOrder = false;  // each line once, from the top, and as few in a call as one likes
     // An animation's frame covers a part of the output, and comes line by line.
     bool isFrame = false;
     GIFFrameInfo frame = {};
 };
 
-// Region, size and resampling, in the order that matters. Answers whether the decoder keeps to exactly this size.
+// Region, size and resampling, in the order that matters. Answers whether the decoder keeps to exactly this size. PNG
+// decoders could, but they leave pixels out, so they are not asked.
 bool askForSize(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size);
 Result askForColor(CodecDecoder& decoder, uint32_t colorId);
 Result readDelivery(CodecDecoder& decoder, uint32_t fileFormat, __tag_size size, bool exact, Delivery* delivery);
@@ -77,6 +79,11 @@ Result s_Decode_Trans(CodecDecoder& decoder, const Delivery& delivery, const MBI
 inline Result s_Decode(CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap) {
     return s_Decode_Trans(decoder, delivery, bitmap, false);
 }
+
+// Decodes into a bitmap of any size. What becomes smaller is averaged. A frame that needs a size lies on white, if
+// asked for, or on nothing.
+Result decodeScaled(ZMCMHandle manager, CodecDecoder& decoder, Delivery delivery, MBITMAP& bitmap,
+                    bool onWhite = false);
 
 // Every pixel white and opaque: what shows where an animation's frame has none.
 void whiten(const MBITMAP& bitmap);

@@ -18,8 +18,9 @@ public:
     // The colour id is what the file holds; an encoder that cannot chooses the nearest.
     Result open(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, __tag_size size, uint32_t colorId) {
         if (size.cx < 1 || size.cy < 1) return kBadArgument;
-        MEncCreateInfo info = {stream, uint32_t(size.cx), uint32_t(size.cy), MdUtilsNewColorID2Old(colorId), 1000,
-                               1000};
+        // Files that keep alpha know one order of it.
+        const uint32_t fileColor = colorId == kColorAbgr32 ? kOldRgba32 : MdUtilsNewColorID2Old(colorId);
+        MEncCreateInfo info = {stream, uint32_t(size.cx), uint32_t(size.cy), fileColor, 1000, 1000};
         return MCodec_EncodeCreate(manager, &info, fileFormat, 0, &m_handle);
     }
     template <class Value>
@@ -31,7 +32,7 @@ public:
         return MCodec_SetProp(m_handle, id, bytes, int32_t(count));
     }
     // The colour id of the lines that follow.
-    Result takeColor(uint32_t colorId) { return set(kPropBandColor, MdUtilsNewColorID2Old(colorId)); }
+    Result takeColor(uint32_t colorId) { return set(kPropBandColor, codecColor(colorId)); }
     Result encode(const uint8_t* const planes[3], const int32_t pitches[3], int32_t lines) {
         return MCodec_EncodeScanlines(m_handle, planes, pitches, &lines);
     }

@@ -25,14 +25,7 @@ Result load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITM
     ZEL_TRY(askForColor(decoder, bitmap->colorId));
     Delivery delivery;
     ZEL_TRY(readDelivery(decoder, fileFormat, sizeOf(*bitmap), exact, &delivery));
-    if (delivery.output == sizeOf(*bitmap)) return target.finish(s_Decode(decoder, delivery, *bitmap));
-
-    OwnedBitmap decoded;
-    ZEL_TRY(decoded.allocate(bitmap->colorId, delivery.output.cx, delivery.output.cy));
-    if (whitens) whiten(decoded);
-    Result result = s_Decode(decoder, delivery, decoded);
-    if (result == kOk) result = MdBitmapResample(manager, &decoded, bitmap);
-    return target.finish(result);
+    return target.finish(decodeScaled(manager, decoder, delivery, *bitmap, whitens));
 }
 
 Result loadInSteps(ZMCMHandle manager, MStreamHandle stream, MBITMAP* bitmap) {
@@ -60,9 +53,9 @@ Result loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t f
     if (fileFormat == kFormatUnknown) ZEL_TRY(MdGetImgFileFormat(manager, stream, &fileFormat));
     const bool isVector = fileFormat == kFormatSvg || fileFormat == kFormatSwf;
     if (!isVector && !MdUtils_bSupportedFileFormat(fileFormat)) return kBadArgument;
-    // A GIF comes as a frame with a place, a palette and transparency of its own, which a decode handle leaves to its
-    // caller.
-    if (fileFormat == kFormatGif) return load(manager, stream, fileFormat, bitmap, nullptr);
+    // A GIF comes as a frame with a place, a palette and transparency of its own, and a PNG leaves out pixels where it
+    // is made smaller. Decode handles leave both to their caller.
+    if (fileFormat == kFormatGif || fileFormat == kFormatPng) return load(manager, stream, fileFormat, bitmap, nullptr);
     const KeepPosition keep(stream);
     MStreamSeek(stream, kFromStart, 0);
     ImageDecoder decoder;
@@ -75,14 +68,10 @@ Result loadWithDecodeHandle(ZMCMHandle manager, MStreamHandle stream, uint32_t f
     __tag_size output = sizeOf(*bitmap);
     decoder.set(kPropOutputSize, output);
     if (decoder.get(kPropOutputSize, output) != kOk) output = image;
-    uint32_t passes = 1;
-    if (fileFormat == kFormatPng) decoder.get(kPropPassCount, passes);
-
     OwnedBitmap decoded;
     const bool resamples = output != sizeOf(*bitmap);
     if (resamples) ZEL_TRY(decoded.allocate(bitmap->colorId, output.cx, output.cy));
-    Result result = kOk;
-    for (; result == kOk && passes > 0; --passes) result = decoder.decode(resamples ? decoded : *bitmap, output.cy);
+    Result result = decoder.decode(resamples ? decoded : *bitmap, output.cy);
     if (result == kOk && resamples) result = MdBitmapResample(manager, &decoded, bitmap);
     return target.finish(result);
 }

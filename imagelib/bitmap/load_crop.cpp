@@ -40,15 +40,15 @@ Result cutOut(ZMCMHandle manager, CodecDecoder& decoder, uint32_t fileFormat, __
     ZEL_TRY(askForColor(decoder, bitmap.colorId));
     Delivery delivery;
     ZEL_TRY(readDelivery(decoder, fileFormat, image, exact, &delivery));
-    const __tag_size output = delivery.output;
+    // No larger than it is.
+    const __tag_size output = {std::min(delivery.output.cx, image.cx), std::min(delivery.output.cy, image.cy)};
     if (fileFormat == kFormatGif) whiten(bitmap);
-    if (output == sizeOf(bitmap) && rect == __tag_rect{0, 0, image.cx, image.cy})
+    if (delivery.output == sizeOf(bitmap) && rect == __tag_rect{0, 0, image.cx, image.cy})
         return s_Decode(decoder, delivery, bitmap);
 
     OwnedBitmap decoded;
     ZEL_TRY(decoded.allocate(bitmap.colorId, output.cx, output.cy));
-    if (fileFormat == kFormatGif) whiten(decoded);
-    ZEL_TRY(s_Decode(decoder, delivery, decoded));
+    ZEL_TRY(decodeScaled(manager, decoder, delivery, decoded, fileFormat == kFormatGif));
     __tag_rect part;
     scaleSpan(rect.left, rect.right, output.cx, image.cx, &part.left, &part.right);
     scaleSpan(rect.top, rect.bottom, output.cy, image.cy, &part.top, &part.bottom);

@@ -31,7 +31,7 @@ TEST_F(BitmapTest, LoadsPhotosInEveryColourId) {
         TestBitmap expected(kColorRgb24, size.cx, size.cy);
         ASSERT_EQ(MdBitmapLoad(manager, stream.handle, 0, &expected), kOk);
         for (const uint32_t colorId : {0x50001800u, 0x50001801u, 0x50001810u, 0x50001811u, 0x70001002u, 0x70001003u,
-                                       kColorBgr24, kColorBgra32, kColorBgr565}) {
+                                       kColorBgr24, kColorBgra32, kColorArgb32, kColorBgr565}) {
             TestBitmap bitmap(colorId, size.cx, size.cy), back(kColorRgb24, size.cx, size.cy);
             ASSERT_EQ(MdBitmapLoad(manager, stream.handle, 0, &bitmap), kOk) << std::hex << colorId;
             ASSERT_EQ(MdBitmapColorConvert(manager, &bitmap, &back), kOk);
@@ -94,7 +94,7 @@ TEST_F(BitmapTest, LoadsPngAtAnySizeAndDepth) {
         }
         // Nobody converts into these while an interlaced picture still grows.
         const bool isInterlaced = std::strstr(name, "interlaced");
-        for (const uint32_t colorId : {kColorBgrx32, kColorRgbx32, kColorAbgr32}) {
+        for (const uint32_t colorId : {kColorBgrx32, kColorRgbx32, kColorAbgr32, kColorArgb32}) {
             TestBitmap bitmap(colorId);
             ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatUnknown, &bitmap), isInterlaced ? kUnsupported : kOk);
             if (isInterlaced) continue;
@@ -117,12 +117,57 @@ TEST_F(BitmapTest, LoadsPngAtAnySizeAndDepth) {
     }
 }
 
+// Whole pixels that are left out make edges jagged and fine patterns speckled.
+TEST_F(BitmapTest, ReducesPngByTheMeansOfItsPixels) {
+    Picture photo = photoPicture(700, 420);
+    const MBITMAP original = bitmapOf(photo);
+    const TestStream file;
+    ASSERT_EQ(MdBitmapSave(manager, file.handle, kFormatPng, &original), kOk);
+    for (const __tag_size size : {__tag_size{100, 60}, {350, 42}, {290, 175}, {33, 20}}) {
+        Picture means(size.cx, size.cy);
+        for (int y = 0; y < size.cy; ++y)
+            for (int x = 0; x < size.cx; ++x)
+                for (int k = 0; k < 3; ++k) {
+                    // By the area that each pixel covers.
+                    double sum = 0, all = 0;
+                    const double left = x * 700.0 / size.cx, right = (x + 1) * 700.0 / size.cx;
+                    const double top = y * 420.0 / size.cy, bottom = (y + 1) * 420.0 / size.cy;
+                    for (int j = int(top); j < std::min<double>(bottom, 420); ++j)
+                        for (int i = int(left); i < std::min<double>(right, 700); ++i) {
+                            const double part = (std::min(right, i + 1.0) - std::max<double>(left, i)) *
+                                                (std::min(bottom, j + 1.0) - std::max<double>(top, j));
+                            sum += part * photo.at(i, j)[k];
+                            all += part;
+                        }
+                    means.at(x, y)[k] = uint8_t(sum / all + 0.5);
+                }
+        for (const uint32_t colorId : {kColorRgb24, kColorBgra32, kColorArgb32, kColorRgb565}) {
+            TestBitmap bitmap(colorId, size.cx, size.cy);
+            ASSERT_EQ(MdBitmapLoad(manager, file.handle, 0, &bitmap), kOk);
+            EXPECT_TRUE(areClose({means}, coloursOf(bitmap), {.largest = colorId == kColorRgb565 ? 7 : 1})) << size.cx;
+        }
+    }
+}
+
 TEST_F(BitmapTest, KeepsTheTransparencyOfPalettesInAnyOrderOfBytes) {
     const TestStream stream(fixture("png_palette8_transparent.png"));
     TestBitmap expected(kColorBgra32), bitmap(kColorAbgr32);
     ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatPng, &expected), kOk);
     ASSERT_EQ(MdBitmapLoad(manager, stream.handle, kFormatPng, &bitmap), kOk);
     EXPECT_TRUE(areEqual(samplesOf(expected), samplesOf(bitmap)));
+}
+
+// The older numbers of codecs don't know this order.
+TEST_F(BitmapTest, EveryLoadKnowsAlphaFirst) {
+    for (const char* name : {"png_rgba8.png", "png_rgb8.png", "420.jpg"}) {
+        const TestStream stream(fixture(name));
+        for (const auto load : {MdBitmapLoad, MdUtilsLoad, MdBitmapLoadWithTransColor, MdBitmapLoadFast}) {
+            TestBitmap expected(kColorRgba32), bitmap(kColorArgb32);
+            ASSERT_EQ(load(manager, stream.handle, 0, &expected), kOk);
+            ASSERT_EQ(load(manager, stream.handle, 0, &bitmap), kOk);
+            EXPECT_TRUE(areEqual(samplesOf(expected), samplesOf(bitmap))) << name;
+        }
+    }
 }
 
 TEST_F(BitmapTest, LoadsOwnTheirMemoryOrLeaveItAlone) {

@@ -1,5 +1,4 @@
 #include <cstring>
-#include <utility>
 
 #include "imagelib/bitmap/decoding.h"
 #include "imagelib/bitmap/results.h"
@@ -36,40 +35,17 @@ void merge565(int32_t width, uint8_t* target, const uint8_t* source, const int o
     }
 }
 
-bool hasAlpha(uint32_t colorId) { return colorId == kColorBgra32 || colorId == kColorRgba32; }
-
 Result merge(const MBITMAP& bitmap, const MBITMAP& over) {
     return s_MergerBuffer(bitmap.width, bitmap.height, bitmap.plane[0], bitmap.colorId, bitmap.pitch[0], over.plane[0],
                           over.colorId, over.pitch[0]);
 }
 
-// The picture replaces what is there.
-Result replace(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, MBITMAP& bitmap) {
-    if (delivery.output == sizeOf(bitmap)) return s_Decode(decoder, delivery, bitmap);
-    OwnedBitmap decoded;
-    ZEL_TRY(decoded.allocate(bitmap.colorId, delivery.output.cx, delivery.output.cy));
-    ZEL_TRY(s_Decode(decoder, delivery, decoded));
-    return MdBitmapResample(manager, &decoded, &bitmap);
-}
-
 Result blend(ZMCMHandle manager, CodecDecoder& decoder, const Delivery& delivery, const MBITMAP& bitmap) {
-    const bool resized = delivery.output != sizeOf(bitmap);
-    if (delivery.isFrame && !resized) return s_Decode_Trans(decoder, delivery, bitmap, true);
+    if (delivery.isFrame && delivery.output == sizeOf(bitmap)) return s_Decode_Trans(decoder, delivery, bitmap, true);
     OwnedBitmap decoded;
-    ZEL_TRY(decoded.allocate(kColorBgra32, delivery.output.cx, delivery.output.cy));
-    ZEL_TRY(s_Decode(decoder, delivery, decoded));
-    if (!resized) return merge(bitmap, decoded);
-    OwnedBitmap scaled;
-    ZEL_TRY(scaled.allocate(kColorBgra32, bitmap.width, bitmap.height));
-    ZEL_TRY(MdBitmapResample(manager, &decoded, &scaled));
-    return merge(bitmap, scaled);
-}
-
-void swapRedAndBlue(const MBITMAP& bitmap) {
-    for (int32_t y = 0; y < bitmap.height; ++y) {
-        uint8_t* pixel = bitmap.plane[0] + ptrdiff_t{y} * bitmap.pitch[0];
-        for (int32_t x = 0; x < bitmap.width; ++x, pixel += 4) std::swap(pixel[0], pixel[2]);
-    }
+    ZEL_TRY(decoded.allocate(kColorBgra32, bitmap.width, bitmap.height));
+    ZEL_TRY(decodeScaled(manager, decoder, delivery, decoded));
+    return merge(bitmap, decoded);
 }
 
 Result load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITMAP* bitmap) {
@@ -84,24 +60,18 @@ Result load(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MBITM
     LoadTarget target(*bitmap);
     ZEL_TRY(target.prepare(image));
 
-    // Decoders don't know this one. They bring the opposite order, which is turned round in the end.
-    const bool swaps = bitmap->colorId == kColorArgb32;
-    MBITMAP work = *bitmap;
-    if (swaps) work.colorId = kColorBgra32;
-    const bool exact = askForSize(decoder, fileFormat, sizeOf(work));
+    const bool exact = askForSize(decoder, fileFormat, sizeOf(*bitmap));
     Delivery delivery;
-    ZEL_TRY(readDelivery(decoder, fileFormat, sizeOf(work), exact, &delivery));
+    ZEL_TRY(readDelivery(decoder, fileFormat, sizeOf(*bitmap), exact, &delivery));
     // A frame that is scaled must not take the background around it along.
-    const bool showsBackground = delivery.transparent || (delivery.isFrame && delivery.output != sizeOf(work));
-    const bool blends = showsBackground && !hasAlpha(work.colorId);
-    ZEL_TRY(askForColor(decoder, blends ? kColorBgra32 : work.colorId));
+    const bool showsBackground = delivery.transparent || (delivery.isFrame && delivery.output != sizeOf(*bitmap));
+    const bool blends = showsBackground && colorFamily(bitmap->colorId) != kFamilyRgbAlpha;
+    ZEL_TRY(askForColor(decoder, blends ? kColorBgra32 : bitmap->colorId));
     // A new colour makes the decoder forget its frame.
     if (delivery.isFrame) decoder.get(kPropGifFrame, delivery.frame);
 
-    const uint32_t result =
-        blends ? blend(manager, decoder, delivery, work) : replace(manager, decoder, delivery, work);
-    if (swaps) swapRedAndBlue(*bitmap);
-    return target.finish(result);
+    return target.finish(blends ? blend(manager, decoder, delivery, *bitmap)
+                                : decodeScaled(manager, decoder, delivery, *bitmap));
 }
 
 }  // namespace

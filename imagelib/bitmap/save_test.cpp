@@ -6,7 +6,8 @@
 TEST_F(BitmapTest, SavesPngThatOthersRead) {
     Picture picture = noisePicture(61, 45, 3, 4);
     const MBITMAP original = bitmapOf(picture);
-    for (const uint32_t colorId : {kColorBgr24, kColorRgb24, kColorBgra32, kColorRgba32, kColorRgb565}) {
+    for (const uint32_t colorId :
+         {kColorBgr24, kColorRgb24, kColorBgra32, kColorRgba32, kColorArgb32, kColorAbgr32, kColorRgb565}) {
         SCOPED_TRACE(testing::Message() << std::hex << colorId);
         TestBitmap bitmap(colorId, 61, 45), back(colorId);
         ASSERT_EQ(MdBitmapColorConvert(manager, &original, &bitmap), kOk);

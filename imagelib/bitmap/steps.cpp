@@ -106,7 +106,7 @@ Result start(MdStepLoadRecord& load, MStreamHandle stream, const StepOptions& op
     decoder.set(kPropOutputRegion, boundsOf(target));
     decoder.set(kPropOutputSize, sizeOf(target));
     decoder.set(kPropResample, int32_t(options.resample));
-    ZEL_TRY(decoder.set(kPropColor, hasBand ? oldColor : MdUtilsNewColorID2Old(target.colorId)));
+    ZEL_TRY(decoder.set(kPropColor, hasBand ? oldColor : codecColor(target.colorId)));
     return hasBand ? prepareBand(load, nativeColor, options) : kOk;
 }
 

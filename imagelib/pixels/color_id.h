@@ -187,3 +187,8 @@ ZEL_EXPORT int32_t ZDK_GetColorDepth(uint32_t pixelFormat);
 ZEL_EXPORT int32_t ZDK_GetPixelBytes(uint32_t pixelFormat);
 
 }  // extern "C"
+
+// What codec handles are told. The older numbers take A, R, G, B for R, G, B, A, so that one id goes as it is.
+inline uint32_t codecColor(uint32_t colorId) {
+    return colorId == kColorArgb32 ? colorId : MdUtilsNewColorID2Old(colorId);
+}

@@ -4,8 +4,8 @@
 
 namespace DozezUveraEngine {
 
-// How many pixels become one. A picture that is shown much smaller in one direction than in the other must lose them
-// before it is sampled, or its edges turn into stairs.
+// How many pixels become one in a picture that is shown much smaller in one direction than in the other. Without this,
+// sampling would turn its edges into stairs.
 struct Squeeze {
     int32_t across = 1, down = 1;
 

@@ -17,7 +17,7 @@ int32_t CKv4BookPrj::CreateFromPePrj(const char16_t* templatePath, const char16_
                                      const CQuvStringW& name) {
     if (!inner() || !inner()->CreateFromPePrj(templatePath, documentPath, s_LPFIsPeFileMatch, name)) return 0;
     // Its spreads would be taken for pages, or its pages for spreads.
-    if ((IsButterflyBinding() != 0) != (binding() == BookBinding::Butterfly)) {
+    if ((IsButterflyBinding() != 0) != (m_madeAs == BookBinding::Butterfly)) {
         Detach();
         return 0;
     }

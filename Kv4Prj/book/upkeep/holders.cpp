@@ -1,8 +1,9 @@
-// Fits a page's holders to its paper.
+// Fits a page's holders and photo areas to its paper.
 
 #include <algorithm>
 
 #include "Kv4Prj/book/inside.h"
+#include "Kv4Prj/book/page/photo_areas.h"
 #include "Kv4Prj/book/page/sheet.h"
 #include "platform/rect.h"
 
@@ -88,4 +89,13 @@ int32_t KVPRJ::AdjustKvPageFgRect(IKv4PrjPage* page) {
 
 int32_t KVPRJ::AdjustKvPageSpineRect(IKv4PrjPage* page, double shareOfWidth) {
     return page && refit(*page, page->GetSpinePlObj(), wholeSheet(*page), shareOfWidth);
+}
+
+void KVPRJ::AdjustKvPagePhotoAreas(IKv4BookPage* page) {
+    if (!page) return;
+    PhotoAreas areas = queryPhotoAreas(*page, false, true);
+    if (!areas.first) areas.first = adopt(page->QueryPhotoLayoutObj());
+    page->InitSmartPhotoLayoutRect(areas.first, areas.second);
+    for (IKvPrjObjSmartPhotoLayout* area : {areas.first.get(), areas.second.get()})
+        if (area) area->PostSizeChanged();
 }

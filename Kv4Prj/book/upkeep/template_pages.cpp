@@ -49,6 +49,21 @@ bool keepsFramesFixed(IProject* document) {
            (module && module->GetID() == kModuleWithFixedFrames);
 }
 
+// Two grounds side by side share a spread. The left one comes first, and the mark tells the right one also when it is
+// alone or lies on other paper.
+void settleHalves(IPage& page) {
+    std::vector<IObject*> grounds;
+    PH::EnumPageObjs(&page, grounds);
+    std::erase_if(grounds, [](IObject* object) { return !isNamed(*object, "bg"); });
+    if (grounds.size() != 2) return;
+    IObject *left = grounds[0], *right = grounds[1];
+    const bool inOrder = contentRect(left).left <= contentRect(right).left;
+    if (!inOrder) std::swap(left, right);
+    if (contentRect(left).right >= centerOf(contentRect(right)).x) return;
+    if (!inOrder) page.ChangeSubObjectZOrder(page.GetSubObjectIndex(left), page.GetSubObjectIndex(right));
+    markAsRightHalf(*wrapPlainly(right));
+}
+
 // Gives an object of the background its name there. False for any other.
 bool takeIntoBackground(IObject& object, int32_t index) {
     if (isNamed(object, "bg")) {
@@ -92,6 +107,7 @@ bool addBothHolders(IPage& page) {
         BOOK_LOG("SperateFgAndBg pBgPlObj == NULL");
         return false;
     }
+    settleHalves(page);
     std::vector<CKVAutoPtr<IObject>> objects;
     while (auto lowest = adopt(page.RemoveObjectRetain(0))) objects.push_back(std::move(lowest));
     const auto background = adopt(PH::CopyPePage(&page)), foreground = adopt(PH::CopyPePage(&page));

@@ -132,9 +132,6 @@ std::string coverOf(Catalogue& shop) {
     return words.str();
 }
 
-// New ones have no photo on their covers yet.
-bool isCanvas(int product) { return std::string(kProducts[product].type).ends_with('F'); }
-
 std::set<std::string> photosIn(IKv4BookPrj& book) {
     std::set<std::string> photos;
     for (const CQuvStringW& photo : photosOf(book)) photos.insert(toUtf8(photo));
@@ -169,9 +166,7 @@ TEST(Catalogue, GivesABookItsProductsCoverWhicheverWayItCame) {
                 const bool done = bring(shop, way, to);
                 EXPECT_EQ(done, kProducts[from].layFlat == kProducts[to].layFlat);
                 if (done) {
-                    if (!isCanvas(from) && !isCanvas(to)) {
-                        EXPECT_EQ(coverOf(shop), covers[to]);
-                    }
+                    EXPECT_EQ(coverOf(shop), covers[to]);
                     EXPECT_EQ(photosIn(*shop.book()).size(), shop.photos.size());
                     EXPECT_TRUE(way != Way::Opened || share(shop) == kOk);
                 } else if (way != Way::Opened) {

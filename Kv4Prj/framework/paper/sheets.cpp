@@ -8,6 +8,16 @@
 
 using namespace ProjectEngine;
 
+namespace {
+
+bool hasGroundForAHalf(IKv4PrjPage& spread) {
+    IKvPrjObjBase* held = nullptr;
+    const auto first = adopt(spread.QueryBgSpreadObjEx(&held)), second = adopt(held);
+    return (first && isInRightHalf(*first)) || (second && isInRightHalf(*second));
+}
+
+}  // namespace
+
 void takePaperFrom(Rovenqua::IOrderProduct& product, KV4_PAPER& paper) {
     tagDSIZE page = {paper.width, paper.height};
     product.GetPageSize(page);
@@ -60,10 +70,10 @@ void coverSheetWithGround(IKv4BookPage& page) {
 void refitToPaper(IKv4BookPage& page) {
     KVPRJ::AdjustKvPageFgRect(&page);
     KVPRJ::AdjustKvPageBgRect(&page);
-    coverSheetWithGround(page);
+    if (hasGroundForAHalf(page))
+        page.UpdateKvBkgObjRect();
+    else
+        coverSheetWithGround(page);
     PH::SetCurPaperAsDesign(page.GetPePage());
-    if (const auto layout = adopt(page.QueryPhotoLayoutObj())) {
-        page.InitSmartPhotoLayoutRect(layout, nullptr);
-        layout->PostSizeChanged();
-    }
+    KVPRJ::AdjustKvPagePhotoAreas(&page);
 }

@@ -28,9 +28,8 @@ void takeOnce(Photos& list, const CQuvStringW& photo) {
 
 size_t moveReadableFirst(IKvBookModuleInternal& module, Photos& photos) {
     IKVFileInfoCache& cache = *module.GetFrameWork()->GetKvFileInfoCache();
-    const auto unreadable = std::ranges::stable_partition(
-        photos, [&](const CQuvStringW& photo) { return cache.GetOrgImgFileDimension(photo).cx > 0; });
-    return photos.size() - unreadable.size();
+    const auto isReadable = [&](const CQuvStringW& photo) { return cache.GetOrgImgFileDimension(photo).cx > 0; };
+    return std::stable_partition(photos.begin(), photos.end(), isReadable) - photos.begin();
 }
 
 bool isCanvasBook(IKv4BookPrj& book) { return CKV4StrTool::EqualI(propertyOf(book, u"luxurybooktype"), u"canvasbook"); }
@@ -77,15 +76,14 @@ void CBookDoAutoFillCover::After(Photos photos) {
     const BookPtr book = givenOrCurrentBook(m_project, m_module);
     const ProductPtr product = book ? productOf(m_module, book->GetProductID()) : ProductPtr();
     const BookPagePtr cover = adopt(product ? book->QueryCoverPage(0) : nullptr);
-    if (!cover || !(book->IsCoverPrintable() || book->IsButterflyBinding() || isOfType(product, u"customhardBF")))
-        return;
+    if (!cover || !(takesPhotos(*book) || isOfType(product, u"customhardBF"))) return;
 
     Photos others;
     // A book that was opened from its file has nothing but its own.
     if (!m_module->GetFrameWork()->GetCurCoverFiles(others)) book->GetUserImgFiles(others, kShownPhotos);
     for (const CQuvStringW& photo : others)
         if (std::ranges::count(photos, photo) == 0) photos.push_back(photo);
-    const Cells cells = openCellsOf(*cover);
+    const Cells cells = coverCellsOf(*book);
     const size_t readable = moveReadableFirst(*m_module, photos);
     for (size_t index = 0; index < std::min(cells.size(), readable); ++index)
         showUserPhoto(*cells[index], photos[index]);

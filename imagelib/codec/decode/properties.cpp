@@ -17,7 +17,7 @@ Result setWrappedColor(MIDecRecord& handle, uint32_t color) {
         const Result result = MOld_SetProp(codec, kPropColor, &asItIs, sizeof(asItIs));
         if (isVector(handle.fileFormat) || codec->componentColor == color) return result;
     }
-    uint32_t oldColor = MdUtilsNewColorID2Old(color);
+    uint32_t oldColor = codecColor(color);
     return MOld_SetProp(codec, kPropColor, &oldColor, sizeof(oldColor));
 }
 
@@ -40,7 +40,7 @@ Result setColor(MIDecRecord& handle, uint32_t color) {
     const MDecoderTable& table = decoderTable(handle.component);
     if (handle.componentId == kExternalDecoder)
         return table.SetProp(handle.component, kPropColor, &color, sizeof(color));
-    uint32_t oldColor = MdUtilsNewColorID2Old(color);
+    uint32_t oldColor = codecColor(color);
     table.SetProp(handle.component, kPropSourceColor, &oldColor, sizeof(oldColor));
     return kOk;
 }

@@ -17,7 +17,7 @@ namespace {
 
 Result setBandColor(MIEncRecord& handle, uint32_t color, void* value) {
     handle.bandColor = color;
-    uint32_t oldColor = MdUtilsNewColorID2Old(color);
+    uint32_t oldColor = codecColor(color);
     const Result result = MCodec_SetProp(handle.codec, kPropBandColor, &oldColor, sizeof(oldColor));
     if (result == kOk) giveValue(MdUtilsOldColorID2New(oldColor), value, sizeof(uint32_t));
     return result;

@@ -38,6 +38,7 @@ constexpr Saved kSaved[] = {
     {"with alpha", kColorRgba32, 4, 0, [](const uint8_t* c, uint8_t* p) { std::copy(c, c + 4, p); }},
     {"blue first, with alpha", kColorBgra32, 4, 0,
      [](const uint8_t* c, uint8_t* p) { p[0] = c[2], p[1] = c[1], p[2] = c[0], p[3] = c[3]; }},
+    {"alpha first", kColorArgb32, 4, 0, [](const uint8_t* c, uint8_t* p) { std::copy(c, c + 3, p + 1), p[0] = c[3]; }},
     {"16 bits", kColorRgb565, 2, 8,
      [](const uint8_t* c, uint8_t* p) {
          const int word = c[0] >> 3 << 11 | c[1] >> 2 << 5 | c[2] >> 3;
