@@ -303,12 +303,34 @@ void CDodiv::Reset() {
     const WorkFor album(m_id);
     std::shared_ptr<CGLEngine> ended;  // with no lock held
     const ProjectGuard guard;
-    const CSimpleLock held(&m_lock);
-    ended.swap(m_view);
+    {
+        const CSimpleLock held(&m_lock);
+        ended.swap(m_view);
+    }
     m_open = false;
+    if (ended) ContinueAfter(ended->TakeNames());
 }
 
-void CDodiv::SurfaceCreated() { InitGLEngine()->Setup(); }
+GlNames CDodiv::TakeNames() {
+    GlNames names = takeLeftOver();
+    names.add(ask(&CGLEngine::TakeNames));
+    return names;
+}
+
+void CDodiv::ContinueAfter(const GlNames& names) {
+    const CSimpleLock held(&m_lock);
+    m_leftOver.add(names);
+}
+
+GlNames CDodiv::takeLeftOver() {
+    const CSimpleLock held(&m_lock);
+    return std::exchange(m_leftOver, {});
+}
+
+void CDodiv::SurfaceCreated() {
+    takeLeftOver();  // a new context has other names
+    InitGLEngine()->Setup();
+}
 
 void CDodiv::SurfaceChanged(int32_t width, int32_t height) {
     InitGLEngine()->ViewportChanged(width, height);
@@ -355,6 +377,7 @@ void CDodiv::SetPadding(const __tag_rect& padding) { ask(&CGLEngine::SetPadding,
 void CDodiv::DrawFrame() {
     const auto shown = view();
     if (!shown) return;
+    takeLeftOver().deleteAll();
     // Without a book there is nothing to place, and this would wait for the one that is being made.
     if (shown->FindSurface() && m_pageCount > 0) InitGLEngine();
     shown->DrawFrame();

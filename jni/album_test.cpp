@@ -379,6 +379,38 @@ TEST(Album, ShowsABookAfterAnotherViewOrAlbum) {
     }
 }
 
+TEST(Album, LeavesNoGlObjectsOnItsSurface) {
+    const auto objects = [] {
+        int count = 0;
+        for (GLuint name = 1; name < 2000; ++name) count += glIsTexture(name) + glIsProgram(name) + glIsShader(name);
+        return count;
+    };
+    AlbumOnScreen book;
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"closed", [] {}},
+        {"closed after a reset", [&] { book.album->Reset(); }},
+        {"closed in place of another album", [&] { book.start(); }},
+        {"closed in a context that survived a pause",
+         [&] {
+             book.album->setPreserveEGLContextOnPause(true);
+             book.show();
+         }},
+    };
+    for (const auto& [why, beginAnew] : cases) {
+        book.start();
+        book.create();
+        book.expect([](const Picture& now) { return AlbumOnScreen::isAt(now, 940, 500, BookFiles::colorOf(0)); }, why);
+        EXPECT_GT(objects(), 0);
+        beginAnew();
+        book.create();
+        book.album->EnterMultiPage();
+        book.frame();
+        book.album->doExitGL();
+        book.frame();
+        EXPECT_EQ(objects(), 0) << why;
+    }
+}
+
 // It stands out of the pages, which may take the whole screen.
 TEST(Album, KeepsAHardCoverOnTheScreen) {
     for (const __tag_size area : {__tag_size{1280, 800}, {1280, 600}}) {
