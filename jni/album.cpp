@@ -1,5 +1,6 @@
 #include "jni/album.h"
 
+#include <algorithm>
 #include <functional>
 #include <utility>
 
@@ -21,6 +22,14 @@ std::u16string cut(std::u16string_view text, size_t length) {
     if (text.size() <= length) return std::u16string(text);
     const bool split = (text[length] & 0xFC00) == 0xDC00;
     return std::u16string(text.substr(0, length - split));
+}
+
+// Applications join a template's name to a folder that may end with a slash. The catalogue knows it with one.
+CQuvStringW withSingleSlashes(const char16_t* path) {
+    std::u16string name(ViewOf(path));
+    const auto isSecond = [](char16_t one, char16_t next) { return one == u'/' && next == u'/'; };
+    name.erase(std::unique(name.begin(), name.end(), isSecond), name.end());
+    return CQuvStringW(name);
 }
 
 // Pages go on being drawn while the application hears of one.
@@ -151,12 +160,13 @@ int32_t CDodiv::openBook(const char* what, const char* coverName, Open open) {
 }
 
 int32_t CDodiv::CreateBook(const char16_t* templateName, const char* coverName) {
-    return openBook("CreateBook", coverName, [&] { m_framework->CreateBook(templateName, m_photos); });
+    return openBook("CreateBook", coverName,
+                    [&] { m_framework->CreateBook(withSingleSlashes(templateName), m_photos); });
 }
 
 int32_t CDodiv::ReloadBook(const char16_t* templateName, const char16_t* projectFile, const char* coverName) {
-    const int32_t pages =
-        openBook("ReloadBook", coverName, [&] { m_framework->ReloadBook(templateName, projectFile); });
+    const int32_t pages = openBook("ReloadBook", coverName,
+                                   [&] { m_framework->ReloadBook(withSingleSlashes(templateName), projectFile); });
     // Among the errors, where support looks for it.
     if (pages > 0) ZEL_LOG(LogPriority::Error, kFrameworkTag, "ReloadBook successed!");
     return pages;

@@ -41,6 +41,14 @@ TEST(Album, HasNoPagesAfterAFailure) {
 }
 
 // As somebody does who looks at another book, and goes back.
+TEST(Album, FindsTemplatesInAFolderThatEndsWithASlash) {
+    TestAlbum book;
+    book.album->SetContentPath(wide(book.folder / ""));
+    const std::string name = book.templateFile().substr(book.folder.path().size());
+    for (const std::string& path : {book.folder.path() + name, book.folder.path() + "/" + name})
+        EXPECT_EQ(book.album->CreateBook(wide(path), nullptr), 24) << path;
+}
+
 TEST(Album, GoesOnAfterASecondOneHasEnded) {
     TestAlbum book;
     EXPECT_EQ(book.create(), 24);
