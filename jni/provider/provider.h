@@ -28,6 +28,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include <GLES2/gl2.h>
 
@@ -107,6 +108,8 @@ public:
     GLuint GetTexture(int32_t page, GLuint missing);
     GLuint GetThumbnailTexture(int32_t page, GLuint missing);
     void deleteAllTexture();
+    // The same without a context: answers what is to be deleted there.
+    std::vector<GLuint> TakeTextures();
     // The context is a new one: forgets all names and uploads the kept bitmaps again.
     void ResetTextures();
     void ResetEditTexture();
