@@ -57,8 +57,8 @@ public:
     int32_t GetUserPhotoCount();
     int32_t GetUserTextCount();
     void SaveThumbnail(const char16_t* path);
-    // As CKv4FrameWork::CreateShareFile. While it runs, no book is created or reloaded, no page inserted, removed or
-    // moved, and no other file shared.
+    // As CKv4FrameWork::CreateShareFile. While it runs, this album makes and reloads no book, inserts, removes and
+    // moves no page, and shares no other file.
     Result CreateShareFile(const char* target, const char* folder, int32_t quality, int32_t sizeKind, const char* intro,
                            const char* music, const char* extra, const char* lastCover,
                            const std::vector<PageSound>& sounds);

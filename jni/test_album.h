@@ -62,6 +62,7 @@ public:
         album.reset();
         album = makeShared<CDodiv>(wide(catalogFile()), wide(moduleFile()), wide(materialFile()), u"");
         album->SetListener(events);
+        album->SetContentPath(wide(folder.path()));
         album->LoadThemes(wide(productsFile()));
         album->SetFiles(photos);
         album->ContinueAfter(left);
