@@ -37,8 +37,8 @@ std::optional<Pair> findPair(Cells cells, int32_t wanted) {
 // One or two pages that have just so many cells; none when the theme has no such pages.
 ThemePlan findPages(const ThemeOrder& order, int32_t wanted) {
     if (const auto pair = findPair(order.cells, wanted)) return {pair->begin(), pair->end()};
-    if (const auto spread = findPage(order.cells, wanted); spread && order.layFlat) return {*spread};
-    if (const auto page = findPage(order.cells, wanted / 2); page && wanted % 2 == 0) return {*page, *page};
+    if (const auto spread = findPage(order.cells, wanted); spread && order.layFlat) return ThemePlan(1, *spread);
+    if (const auto page = findPage(order.cells, wanted / 2); page && wanted % 2 == 0) return ThemePlan(2, *page);
     return {};
 }
 
