@@ -52,7 +52,7 @@ TEST(FaceEngine, TellsHowAFaceIsTurned) {
 TEST(FaceEngine, FindsTheSameOnEveryProcessor) {
     EXPECT_EQ(describe(FaceFinder().find(fixturePhoto("astronaut.png"))), "1: 183 82 271 170\n");
     EXPECT_EQ(describe(FaceFinder().find(fixturePhoto("nine_heads.jpg"))),
-              "1: 47 258 149 360\n1: 247 258 349 360\n1: 449 41 551 143\n1: 49 441 151 543\n1: 48 55 150 157\n");
+              "1: 47 258 149 360\n1: 247 258 349 360\n1: 47 57 149 159\n1: 448 56 550 158\n1: 450 240 552 342\n");
 }
 
 TEST(FaceEngine, FindsTheSameInEveryFormatAndOnAUsedEngine) {

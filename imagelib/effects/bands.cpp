@@ -269,8 +269,9 @@ Result Run::runIn24Bits(const Band& band) {
     Block memory;
     if (rows > PTRDIFF_MAX / pitch || !memory.reserve(static_cast<size_t>(rows * pitch))) return kNoMemory;
     const auto rowsFrom = [&](int64_t row, int32_t top, int32_t bottom) {
-        const auto first = reinterpret_cast<uintptr_t>(memory.data()) + static_cast<uintptr_t>(row) * pitch;
-        return Rows{first - static_cast<uintptr_t>(top) * pitch - static_cast<uintptr_t>(read.left) * 3,
+        const auto bytes = static_cast<uintptr_t>(pitch);
+        const auto first = reinterpret_cast<uintptr_t>(memory.data()) + static_cast<uintptr_t>(row) * bytes;
+        return Rows{first - static_cast<uintptr_t>(top) * bytes - static_cast<uintptr_t>(read.left) * 3,
                     static_cast<ptrdiff_t>(pitch), top, bottom - 1};
     };
     Band colors = band;
