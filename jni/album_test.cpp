@@ -326,7 +326,8 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
         const std::string photos = book.folder / "Photos", away = book.folder / "Away",
                           saved = book.folder / "saved.qrv", cover = book.folder / "cover.jpg";
         book.create();
-        for (const int32_t page : {10, 20}) {
+        // The engine has the pixels of the last six pages.
+        for (const int32_t page : {10, 14, 16, 18, 20}) {
             book.album->SeekTo(page);
             book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
         }
