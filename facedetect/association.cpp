@@ -16,7 +16,7 @@ struct Limits {
     int32_t overlap, share;  // overlap x the common area exceeds share x the area of either
     int32_t leastNeighbours;
     int32_t leastConfidence;
-    int32_t masksAbove;  // neighbours; such a face needs no verification and is not searched again
+    int32_t masksAbove;  // neighbours; unless it is small, such a face needs no verification
 };
 constexpr int32_t kAnyConfidence = INT32_MIN, kNeverMasks = INT32_MAX;
 

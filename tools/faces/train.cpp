@@ -53,9 +53,9 @@ constexpr View kViews[] = {
 struct SparseSize {
     int features, mostGranules;
 };
-constexpr SparseSize kSparseStages[] = {{3, 4},   {4, 4},   {6, 4},   {8, 4},   {10, 8},  {13, 8},  {16, 8},  {20, 8},
-                                        {25, 8},  {32, 8},  {40, 8},  {100, 8}, {140, 8}, {180, 8}, {220, 8}, {260, 8},
-                                        {300, 8}, {300, 8}, {300, 8}, {300, 8}, {300, 8}, {300, 8}, {300, 8}};
+constexpr SparseSize kSparseStages[] = {{3, 4},   {4, 4},   {6, 4},   {8, 4},   {10, 8},  {13, 8},  {16, 8},
+                                        {20, 8},  {25, 8},  {32, 8},  {40, 8},  {100, 8}, {140, 8}, {180, 8},
+                                        {220, 8}, {260, 8}, {300, 8}, {300, 8}, {300, 8}};
 constexpr int kFullStages[] = {12, 20, 30, 40, 60, 80, 100, 120, 140, 160, 180, 200};
 constexpr int kSamples = 24000, kMeasured = 5000, kFewest = 1200;
 constexpr int kFullSamples = 16000;
