@@ -225,7 +225,7 @@ int32_t DataAssociationandCallback(TrackedFaces* tracked, FaceEngine* engine, ZF
     }
 
     // Upright faces are the most likely ones: there, one group of hits is enough to have a closer look.
-    const Limits limits = {5, 5, 3, engine->rotation == 1 ? 0 : 2, kAnyConfidence, 2};
+    const Limits limits = {5, 5, 3, engine->rotation == 1 ? 0 : 2, kAnyConfidence, 3};
     cluster(items, limits);
     keepRepresentatives(items, engine->rotation);
     const int32_t added = addFaces(items, *tracked, *engine, limits);

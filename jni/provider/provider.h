@@ -12,6 +12,7 @@
 //
 //     texture_store    pictures of pages and thumbnails, their upload, and the names that wait for their end
 //     task_queue       which pages are drawn next; no GL
+//     page_size        what a page measures on the screen, for the view, too
 //     page_geometry    which document page a view page shows, which half of it, and where it lies in pixels
 //     page_renderer    a page's pixels, and the cover file
 //     drawing          the thread that draws
