@@ -20,13 +20,14 @@ std::optional<int32_t> findPage(Cells cells, int32_t wanted) {
     return std::nullopt;
 }
 
-// Best are neighbours, then a left page with a right one, then any two.
+// Best are neighbours, then a left page with a right one, then any two. Those from the theme's end first, since a small
+// book already has the others.
 std::optional<Pair> findPair(Cells cells, int32_t wanted) {
     const int32_t last = sizeOf(cells) - 1;
     for (int32_t right = last - 1; right > 1; right -= 2)
         if (cells[right - 1] + cells[right] == wanted) return Pair{right - 1, right};
-    for (int32_t even = 2; even < last; even += 2)
-        for (int32_t odd = 1; odd < last; odd += 2)
+    for (int32_t odd = (last - 2) | 1; odd > 0; odd -= 2)
+        for (int32_t even = (last - 1) & ~1; even > 0; even -= 2)
             if (cells[even] + cells[odd] == wanted) return Pair{odd, even};
     for (int32_t earlier = 1; earlier < last; ++earlier)
         for (int32_t later = earlier + 1; later < last; ++later)
