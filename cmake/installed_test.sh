@@ -46,6 +46,12 @@ cmake --build program/build >/dev/null
 program/build/program "$build/theme/demo.jpg" small.jpg
 
 # The lines with which the README teaches.
-sed -n '/^```java$/,/^```$/p' "$readme" | sed '/^```/d' >PhotoBook.java
+lines_of() { sed -n "/^\`\`\`$1\$/,/^\`\`\`\$/p" "$readme" | sed '/^```/d'; }
+lines_of cpp >all.cpp
+[[ -s all.cpp ]]
+{ grep '^#' all.cpp; echo 'void lines() {'; grep -v '^#' all.cpp; echo '}'; } >lines.cpp
+c++ -std=c++20 -Wall -Wextra -Werror -fsyntax-only -Imoved/include lines.cpp
+
+lines_of java >PhotoBook.java
 [[ -s PhotoBook.java ]]
 javac -Xlint:all -Werror -cp moved/share/java/vornaly.jar -d classes PhotoBook.java

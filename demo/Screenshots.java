@@ -39,9 +39,6 @@ final class Screenshots {
         for (int position = 2; position < album.nativeGetPageNum(); position += 2) seek(position);
         write(turnBack(Math.min(4, bestPosition())), "turn.png");
         write(seek(bestPosition()), "spread.png");
-        // So that the small pages are square.
-        album.setPadding(30, 30, 30, 30);
-        album.setCellY(4);
         album.enterMultiPage();
         open.events.await(Dodiv.EVENT_GRID_ENTERED);
         write(awaitStillness(), "grid.png");

@@ -1,3 +1,5 @@
+#include "jni/project_lock.h"
+#include "jni/provider/page_renderer.h"
 #include "testing/book.h"
 
 namespace {
@@ -57,6 +59,42 @@ TEST_F(ThemeBook, HasACellForEachPhotoAndAPhotoForEachCell) {
     EXPECT_EQ(pagesFor(kPrinted, 299, 298), 160);
     EXPECT_EQ(pagesFor(kLayFlat, 95, 95), 40);
     EXPECT_EQ(pagesFor(kLayFlat, 96, 95), 40);
+}
+
+// The front's photo begins where the back ends, and a plain ground goes on to the lower edge.
+TEST_F(ThemeBook, HasACoverWithCleanEdges) {
+    framework.CreateBook(wide(ZEL_THEME "/printed/printed.prj"), photos(10));
+    const auto isLike = [](const Picture& page, int x, int y, int insideX, int insideY) {
+        const uint8_t* const inside = page.at(insideX, insideY);
+        return hasColor(page, x, y, {inside[0], inside[1], inside[2]}, 8);
+    };
+    const auto expectCleanEdges = [&](const Picture& page, bool isFront) {
+        const int right = page.width - 1, bottom = page.height - 1, upper = page.height / 3;
+        EXPECT_EQ(bool(hasColor(page, right / 2, upper, kBlue)), isFront);
+        EXPECT_TRUE(isLike(page, right / 2, bottom, right / 2, bottom - 3));
+        EXPECT_TRUE(isLike(page, 0, upper, 3, upper));
+        EXPECT_TRUE(isLike(page, right, upper, right - 3, upper));
+    };
+    const ProjectGuard project;
+    IKv4Prj& book = *framework.GetCurPrj();
+    for (int side = 300; side <= 1200; side += 90) {
+        const OpenPage cover = openPage(book, PageMap::of(book), 0, {side, side});
+        const DrawnPages drawn = drawPage(cover, false, false, [] { return false; });
+        for (const PagePixels* page : {&drawn.left, &drawn.right}) {
+            ASSERT_TRUE(*page) << side;
+            Picture picture(side, side);
+            std::copy_n(page->row(0), picture.samples.size(), picture.samples.data());
+            SCOPED_TRACE(side);
+            expectCleanEdges(picture, page == &drawn.right);
+        }
+    }
+    for (const int side : {1024, 640, 320})
+        for (const int32_t page : {0, book.GetKvPageCount()}) {
+            const std::string file = folder / (std::to_string(side) + ".jpg");
+            ASSERT_EQ(framework.SaveCoverToFile(page, {side, side}, false, wide(file), 100), kOk);
+            SCOPED_TRACE(file);
+            expectCleanEdges(readPhoto(file), page == 0);
+        }
 }
 
 }  // namespace

@@ -1,3 +1,5 @@
+#include <random>
+
 #include "document/test_book.h"
 
 namespace ProjectEngine {
@@ -42,6 +44,38 @@ TEST(Document, ShowsPhotosTwoPLPagesDeepAlsoInACopy) {
     EXPECT_TRUE(hasColor(picture, 206, 300, kYellow)) << "between two cells";
     EXPECT_TRUE(hasInk(picture, {200, 540, 400, 585})) << "the title";
     EXPECT_TRUE(shown(pageOf(adopt(project->Copy())), 600, 600) == picture);
+}
+
+// A dark photo over the whole page, two side by side, and the first again on a page inside the page.
+constexpr std::string_view kDarkPages = R"(
+@def photo(w, h, x)
+  objt{ tran{@m(1/$h, 1/$h, $x/$h, 0)} subs{ imgi{ file{@p("dark.png")} } rctm{ tran{@m($w, $h, 0, 0)} } } }
+@end
+@def pages(w, h) proj{ subs{
+  page{ size{@xy($w, $h)} subs{ @photo($w, $h, 0) } }
+  page{ size{@xy($w, $h)} subs{ @photo($w/2, $h, -$w/4) @photo($w/2, $h, $w/4) } }
+  page{ size{@xy($w, $h)} subs{ pobj{ tran{@m(1/$h, 1/$h, 0, 0)} pgid{#0} osiz{@xy($w, $h)} } } }
+  plpg{ size{@xy($w, $h)} subs{ @photo($w, $h, 0) } }
+} } @end
+)";
+
+TEST(Document, DarkPhotosFillTheirPageAtAnySize) {
+    TestBook book;
+    writePhoto(book.folder / "dark.png", plainPicture(8, 8, {}));
+    std::mt19937 random(47);
+    const auto side = [&random](int low, int high) { return std::uniform_int_distribution(low, high)(random); };
+    for (int i = 0; i < 200; ++i) {
+        const std::string paper = std::to_string(side(300, 3000)) + ", " + std::to_string(side(300, 3000));
+        const __tag_size display = {side(20, 400), side(20, 400)};
+        const auto project = book.load(std::string(kDarkPages) + "@pages(" + paper + ")");
+        ASSERT_TRUE(project);
+        for (int index = 0; index < 3; ++index) {
+            // Of a column that the two photos share, a quarter may show the page.
+            const int lightest = index == 1 && display.cx % 2 != 0 ? 64 : 0;
+            EXPECT_LE(std::ranges::max(shown(pageOf(project, index), display.cx, display.cy).samples), lightest)
+                << "page " << index << " of " << paper << " shown at " << display.cx << " x " << display.cy;
+        }
+    }
 }
 
 }  // namespace

@@ -358,7 +358,7 @@ public:
     virtual bool CanChgOpacity() = 0;
     virtual bool SetCanChgOpacity(bool on) = 0;
 
-    // The colour that fills the mask behind the layer while it is in use.
+    // The colour that fills the mask behind the layer while it is in use: 0xBBGGRR, like those of shadows.
     virtual uint32_t GetPadding() = 0;
     virtual bool SetPadding(uint32_t color) = 0;
     virtual bool CanChgPadding() = 0;

@@ -144,7 +144,7 @@ static_assert(sizeof(tagPEFont) == 84);
 struct tagShadowParam {
     uint32_t size = 24;
     uint32_t feather = 0;
-    uint32_t color = 0;  // 0xRRGGBB
+    uint32_t color = 0;  // 0xBBGGRR
     int32_t x = 0, y = 0;
     uint32_t opacity = 255;  // only the low 8 bits count
     friend bool operator==(const tagShadowParam&, const tagShadowParam&) = default;

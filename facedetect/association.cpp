@@ -16,7 +16,7 @@ struct Limits {
     int32_t overlap, share;  // overlap x the common area exceeds share x the area of either
     int32_t leastNeighbours;
     int32_t leastConfidence;
-    int32_t masksAbove;  // neighbours; such a face needs no verification and is not searched again
+    int32_t masksAbove;  // neighbours; unless it is small, such a face needs no verification
 };
 constexpr int32_t kAnyConfidence = INT32_MIN, kNeverMasks = INT32_MAX;
 
@@ -168,22 +168,12 @@ int32_t addFaces(Array<Item>& items, TrackedFaces& tracked, const FaceEngine& en
         if (!best) break;
         best->isTaken = true;
         const Candidate& chosen = best->candidate;
-        const bool isSure = chosen.neighbours > limits.masksAbove;
+        const bool isSure = chosen.neighbours > limits.masksAbove && !engine.isSmall(chosen.width);
         if (isSure) coverFace(*engine.skin, chosen.x, chosen.y, chosen.width, chosen.height);
         tracked.faces[tracked.count++] = {boxOf(chosen), true, isSure, chosen.code};
         ++added;
     }
     return added;
-}
-
-// A dropped face keeps its place until now. The last one moves into it.
-void compact(TrackedFaces& tracked) {
-    for (TrackedFace* face = tracked.begin(); face < tracked.end();) {
-        if (face->valid)
-            ++face;
-        else
-            *face = tracked.faces[--tracked.count];
-    }
 }
 
 void dropTaken(Array<Item>& items) {
@@ -197,11 +187,11 @@ void selectRemainingFaces(TrackedFaces& tracked, FaceEngine& engine, MMemContext
     constexpr Limits kAtTheEnd = {5, 4, 3, 0, 68, kNeverMasks};
     ZFSeq* candidates = engine.candidates[0];
     Array<Item> items(candidates->total, memory);
-    if (!items) return compact(tracked);
+    if (!items) return tracked.dropInvalid();
     for (const Candidate& candidate : Candidates(candidates)) items.add({candidate});
     for (const TrackedFace& face : tracked)
         if (face.valid) claim(items, extended(face.box, engine.rotation, face.width() / 20, true));
-    compact(tracked);
+    tracked.dropInvalid();
     dropTaken(items);
     cluster(items, kAtTheEnd);
     keepRepresentatives(items, engine.rotation);
@@ -235,7 +225,7 @@ int32_t DataAssociationandCallback(TrackedFaces* tracked, FaceEngine* engine, ZF
     }
 
     // Upright faces are the most likely ones: there, one group of hits is enough to have a closer look.
-    const Limits limits = {5, 5, 3, engine->rotation == 1 ? 0 : 2, kAnyConfidence, 2};
+    const Limits limits = {5, 5, 3, engine->rotation == 1 ? 0 : 2, kAnyConfidence, 3};
     cluster(items, limits);
     keepRepresentatives(items, engine->rotation);
     const int32_t added = addFaces(items, *tracked, *engine, limits);

@@ -2,6 +2,8 @@
 
 // All that an engine knows: its settings, its images and cascades, and how far it has got with the photo.
 
+#include <algorithm>
+
 #include "facedetect/candidates.h"
 #include "facedetect/facedetect.h"
 #include "facedetect/full_cascade.h"
@@ -24,6 +26,15 @@ struct TrackedFaces {
 
     TrackedFace* begin() { return faces; }
     TrackedFace* end() { return faces + count; }
+    // The last face moves into the gap.
+    void dropInvalid() {
+        for (TrackedFace* face = begin(); face < end();) {
+            if (face->valid)
+                ++face;
+            else
+                *face = faces[--count];
+        }
+    }
 };
 
 // How the rotation was decided.
@@ -89,6 +100,8 @@ struct FaceEngine {
     int32_t pitch() const { return granules[0]->pitch; }
     // Large levels are searched in several steps.
     bool isLevelLarge() const { return levelWidth > 60 || levelHeight > 60; }
+    // In the photo. Most of what only looks like a face is, so such finds have to be the surer.
+    bool isSmall(int32_t faceWidth) const { return faceWidth * 12 < std::max(grey->width, grey->height); }
     ZFSeq* groupsOfRotation() const { return groups[rotation - 1]; }
     bool triesRotations() const { return orientPriority == kFacesUprightOrSideways || orientPriority == kFacesAnyTurn; }
 };

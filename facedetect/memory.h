@@ -20,8 +20,8 @@ void gvrt_zfFree(Thing** block, MMemContext memory) {
     if (block) *block = static_cast<Thing*>(untyped);
 }
 
-// The region follows the record.
-struct ZFMemManager {
+// The region follows the record, so its alignment is that of the region's blocks, on 32-bit processors too.
+struct alignas(8) ZFMemManager {
     uint8_t* base;
     MMemContext memory;
     size_t used;

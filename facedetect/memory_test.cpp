@@ -66,6 +66,7 @@ TEST(FaceMemory, WhatDoesNotFitTheRegionComesFromTheCallerAndGoesBack) {
         ZFMemManager* region = gvrt_zfCreateMemManager(64, pool.memory);
         ASSERT_TRUE(region);
         auto* first = static_cast<uint8_t*>(gvrt_zfAllocMem(5, region));
+        EXPECT_EQ(reinterpret_cast<uintptr_t>(first) % 8, 0u);
         EXPECT_EQ(static_cast<uint8_t*>(gvrt_zfAllocMem(8, region)) - first, 8);
         for (int i = 0; i < 3; ++i) {
             auto* outside = static_cast<uint8_t*>(gvrt_zfAllocMem(20000, region));

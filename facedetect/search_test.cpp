@@ -21,6 +21,7 @@ protected:
         for (ZFSeq** list : {&candidates, &groups, &engine->scratch, &engine->setAside, &engine->verifiedAreas})
             *list = gvrt_zfCreateSeq(0, sizeof(ZFSeq), sizeof(Candidate), engine->storage, nullptr);
         engine->candidates[0] = candidates;
+        engine->groups[0] = groups;
         std::fill_n(engine->skin->data, engine->skin->pitch * engine->skin->height, 1);
     }
     ~FaceSearch() override { ZFD_UninitialFaceEngine(nullptr, handle); }
@@ -102,15 +103,21 @@ TEST_F(FaceSearch, FacesComeInTheOrderThatWasAskedFor) {
     EXPECT_EQ(engine->outPriority, kSurestFacesFirst);
 }
 
-TEST_F(FaceSearch, ThreeHitsMakeAFaceAndTwoOnlyACandidate) {
-    add(groups, square(20, 15, 100, 100, 40, 2));
-    add(groups, square(10, 15, 300, 300, 40, 3));
+TEST_F(FaceSearch, FourHitsMakeAFaceAndFewerOnlyACandidate) {
+    add(groups, square(20, 15, 100, 100, 50, 3));
+    add(groups, square(10, 15, 300, 300, 50, 4));
     associate();
     ASSERT_EQ(handle->tracked->count, 2);
     EXPECT_FALSE(handle->tracked->faces[0].verified);
     EXPECT_TRUE(handle->tracked->faces[1].verified);
     EXPECT_EQ(skinAt(120, 120), 1);
     EXPECT_EQ(skinAt(320, 320), 0) << "is not searched again";
+
+    handle->tracked->count = 0;
+    add(groups, square(10, 15, 500, 500, 49, 4));
+    associate();
+    ASSERT_EQ(handle->tracked->count, 1);
+    EXPECT_FALSE(handle->tracked->faces[0].verified) << "is small in the photo, so it gets another look";
 
     // Beside the upright rotation one hit is not enough even to be tested.
     handle->tracked->count = 0;
@@ -121,13 +128,26 @@ TEST_F(FaceSearch, ThreeHitsMakeAFaceAndTwoOnlyACandidate) {
     EXPECT_EQ(lefts(), std::vector<int32_t>{300});
 }
 
+TEST_F(FaceSearch, WhatFailsTheLastLookLeavesItsPlaceToAFace) {
+    ZFImage& grey = *engine->grey;
+    std::fill_n(grey.data, grey.pitch * grey.height, 90);
+    for (int32_t i = 0; i < 5; ++i) add(groups, square(50, 15, 100 * i, 100, 50, 2));
+    associate();
+    ASSERT_EQ(handle->tracked->count, 5);
+    verifyOutputRectangle(nullptr, handle->tracked, engine);
+    EXPECT_EQ(handle->tracked->count, 0);
+    add(groups, square(10, 15, 100, 300, 50, 4));
+    associate();
+    EXPECT_EQ(lefts(), std::vector<int32_t>{100});
+}
+
 TEST_F(FaceSearch, OneFaceIsFoundOnce) {
-    add(groups, square(20, 15, 100, 100, 80, 3));
+    add(groups, square(20, 15, 100, 100, 80, 4));
     add(groups, square(30, 15, 104, 104, 80, 2));  // a second look at the same head
     add(groups, square(30, 15, 125, 125, 25, 2));  // something small inside it
     associate();
     EXPECT_EQ(lefts(), std::vector<int32_t>{100});
-    add(groups, square(60, 15, 110, 110, 60, 3));  // a later level sees it again
+    add(groups, square(60, 15, 110, 110, 60, 4));  // a later level sees it again
     associate();
     EXPECT_EQ(lefts(), std::vector<int32_t>{100});
 }

@@ -41,9 +41,19 @@ Candidate hitAt(const Patch& patch, int32_t column, int32_t row, int32_t window,
     return hit;
 }
 
+// Dozens of windows around a face see one, and few around what only looks like a face.
+int32_t wantedHits(const TrackedFace& face, const FaceEngine& engine) { return engine.isSmall(face.width()) ? 20 : 6; }
+
+struct Evidence {
+    int32_t wanted;
+    int32_t hits = 0;
+    Candidate place = {};  // of the first two hits that agree, which have neighbours
+    bool isEnough() const { return place.neighbours && hits >= wanted; }
+};
+
 // Windows of one size whose middle is near the patch's.
 bool confirmAtSize(const Patch& patch, int32_t code, int index, FaceEngine& engine, MMemContext memory,
-                   Candidate& outcome) {
+                   Evidence& evidence) {
     ZFFullCascade& cascade = *engine.full[viewOfCode(code)];
     const WindowScale scale = windowScaleAt(index);
     const int32_t window = scale.window, reach = window / 4, stride = index < 2 ? 1536 : 1024;
@@ -56,10 +66,11 @@ bool confirmAtSize(const Patch& patch, int32_t code, int index, FaceEngine& engi
             const int32_t x = pixel(across), y = pixel(down);
             int32_t score;
             if (zfRunLUTHaarClassifierCascade(&cascade, x, y, engine.rotation, index, &score) <= 0) continue;
+            ++evidence.hits;
             const Candidate hit = hitAt(patch, x, y, window, score, code, *engine.grey);
-            if (gvrt_zfSeqPush(engine.scratch, &hit, memory) &&
-                FDGroupSeqElement(memory, engine.scratch, &engine, &outcome))
-                return true;
+            if (!evidence.place.neighbours && gvrt_zfSeqPush(engine.scratch, &hit, memory))
+                FDGroupSeqElement(memory, engine.scratch, &engine, &evidence.place);
+            if (evidence.isEnough()) return true;
         }
     return false;
 }
@@ -93,18 +104,18 @@ void verifyOutputRectangle(MMemContext memory, TrackedFaces* tracked, FaceEngine
         if (!face.valid || face.verified) continue;
         const Patch patch = samplePatch(face, *engine);
         const int32_t code = codeOfFace(engine->rotation, viewOfCode(face.code));
-        Candidate found;
+        Evidence evidence = {wantedHits(face, *engine)};
         const bool isFace = std::ranges::any_of(
-            kSizes, [&](int index) { return confirmAtSize(patch, code, index, *engine, memory, found); });
+            kSizes, [&](int index) { return confirmAtSize(patch, code, index, *engine, memory, evidence); });
         gvrt_zfClearSeq(engine->scratch);
         face.verified = true;
         face.valid = isFace;
-        if (!isFace) {
-            face.box = {};
-            continue;
-        }
+        if (!isFace) continue;
+        const Candidate& found = evidence.place;
         coverFace(*engine->skin, found.x, found.y, found.width, found.height);
         const int32_t size = 2 * (found.width >> 1);
         face.box = {std::max(found.x, 0), std::max(found.y, 0), found.x + size, found.y + size};
     }
+    // Or they would take the places of faces that are still to be found.
+    tracked->dropInvalid();
 }

@@ -201,9 +201,12 @@ bool GetInsertHead(const char16_t* jpegPath, _tagInsertHeader* record) {
 std::unique_ptr<uint8_t[]> GetFileToMemOnJpg(const char16_t* jpegPath, int32_t& length) {
     Source jpeg(jpegPath);
     if (!jpeg) return nullptr;
-    std::unique_ptr<uint8_t[]> bytes(new (std::nothrow) uint8_t[jpeg.size() + size_t{1}]);
+    // Somebody may write the file anew while it is read.
+    const uint32_t room = jpeg.size();
+    std::unique_ptr<uint8_t[]> bytes(new (std::nothrow) uint8_t[room + size_t{1}]);
     uint32_t used = 0;
     const auto append = [&](const uint8_t* part, uint32_t size) {
+        if (size > room - used) return false;
         std::memcpy(bytes.get() + used, part, size);
         used += size;
         return true;

@@ -2,8 +2,11 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <memory>
 
 #include <sys/time.h>
+
+#include "foundation/albums.h"
 
 namespace {
 
@@ -14,13 +17,27 @@ void insist(bool holds, const char* what) {
     std::abort();
 }
 
+struct Work {
+    ZelThreadProcedure procedure;
+    void* argument;
+    AlbumId album;
+};
+
+void* run(void* work) {
+    const auto [procedure, argument, id] = *std::unique_ptr<Work>(static_cast<Work*>(work));
+    const WorkFor album(id);
+    return procedure(argument);
+}
+
 bool start(ZelThreadProcedure procedure, void* argument, pthread_t* identifier, int kind) {
     pthread_attr_t attributes;
     if (pthread_attr_init(&attributes) != 0) return false;
     pthread_attr_setdetachstate(&attributes, kind);
-    const int failed = pthread_create(identifier, &attributes, procedure, argument);
+    auto work = std::make_unique<Work>(Work{procedure, argument, WorkFor::current()});
+    const bool started = pthread_create(identifier, &attributes, run, work.get()) == 0;
+    if (started) static_cast<void>(work.release());
     pthread_attr_destroy(&attributes);
-    return !failed;
+    return started;
 }
 
 }  // namespace
@@ -59,8 +76,7 @@ int32_t CSimpleMutex::Wait(uint32_t milliseconds) {
 }
 
 CSimpleThread::CSimpleThread(ZelThreadProcedure procedure, void* argument) {
-    const int ret = pthread_create(&m_thread, nullptr, procedure, argument);
-    insist(ret == 0, "ret == 0");
+    insist(start(procedure, argument, &m_thread, PTHREAD_CREATE_JOINABLE), "ret == 0");
 }
 
 CSimpleThread::~CSimpleThread() { pthread_join(m_thread, nullptr); }

@@ -1,6 +1,7 @@
 #pragma once
 
-// Locks and threads over POSIX. Every mutex is recursive: its holder may lock it again and unlocks it as often.
+// Locks and threads over POSIX. Every mutex is recursive: its holder may lock it again and unlocks it as often. A
+// thread works for the album of whoever starts it.
 
 #include <atomic>
 #include <cstdint>

@@ -96,7 +96,7 @@ int32_t readNodes(MStreamHandle pack, uint32_t packSize, std::vector<FileNode>& 
     const uint32_t count = loadLittle32(header + 48);
     const uint64_t tableSize = uint64_t{count} * kNodeSize;
     if (loadText(header, 20) != PACK_HEADER || loadLittle32(header + 40) || loadLittle32(header + 44) || count == 0 ||
-        tableSize >= packSize - kHeaderSize)
+        tableSize > packSize - kHeaderSize)
         return ERROR_PACKAGE_FORMAT;
 
     const uint64_t dataSize = packSize - kHeaderSize - tableSize;

@@ -101,6 +101,11 @@ TEST(PackFile, GivesBackWhatItTook) {
     EXPECT_EQ(readFile(folder / "out/new/a.txt"), "123");
     EXPECT_EQ(readFile(folder / "out/new/\xE7\x9B\xB8.jpg"), "45678");
 
+    for (const char* name : {"in/a.txt", "in/\xE7\x9B\xB8.jpg"}) writeFile(folder / name, "");
+    ASSERT_EQ(pack(folder / "in", file), 0);
+    ASSERT_EQ(unpack(file, folder / "out/new"), 0) << "empty files alone";
+    EXPECT_EQ(readFile(folder / "out/new/a.txt"), "");
+
     writeFile(folder / "in/a.txt", counted(65536 * 2 + 1));
     ASSERT_EQ(pack(folder / "in", file), 0);
     ASSERT_EQ(unpack(file, folder / "out"), 0);

@@ -1,8 +1,10 @@
 #include "foundation/paths.h"
 
+#include <map>
 #include <mutex>
 #include <string>
 
+#include "foundation/albums.h"
 #include "foundation/string_tools.h"
 #include "foundation/wide_string.h"
 #include "platform/files.h"
@@ -15,9 +17,15 @@ namespace {
 
 std::mutex g_lock;
 
-CQuvStringW& contentPath() {
-    static CQuvStringW path(u"/mnt/sdcard/ZelDodiv/.template");
-    return path;
+struct ContentPaths {
+    CQuvStringW last = u"/mnt/sdcard/ZelDodiv/.template";
+    std::map<AlbumId, CQuvStringW> ofAlbums;
+};
+
+ContentPaths& contentPaths() {
+    // Never destroyed: a thread that ends an album may outlive the process's other globals.
+    static ContentPaths& paths = *new ContentPaths;
+    return paths;
 }
 
 CQuvStringW resource(const char16_t* name) {
@@ -34,13 +42,25 @@ std::string withSlash(std::string folder) {
 }  // namespace
 
 void CKvPath::SetContentPath(const char16_t* path) {
+    // What lies in it is named with a slash of its own.
+    std::u16string_view name = ViewOf(path);
+    while (name.ends_with(u'/')) name.remove_suffix(1);
+    const CQuvStringW folder(name);
     const std::lock_guard guard(g_lock);
-    contentPath() = path;
+    contentPaths().last = folder;
+    if (WorkFor::current() != kNoAlbum) contentPaths().ofAlbums[WorkFor::current()] = folder;
+}
+
+void CKvPath::ForgetContentPath() {
+    const std::lock_guard guard(g_lock);
+    contentPaths().ofAlbums.erase(WorkFor::current());
 }
 
 CQuvStringW CKvPath::GetContentPath(int32_t) {
     const std::lock_guard guard(g_lock);
-    return contentPath();
+    const ContentPaths& paths = contentPaths();
+    const auto own = paths.ofAlbums.find(WorkFor::current());
+    return own != paths.ofAlbums.end() ? own->second : paths.last;
 }
 
 const char16_t* CKvPath::BuildExePath(CQuvStringW& path) {

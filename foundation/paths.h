@@ -26,9 +26,12 @@ private:
 
 class CKvPath {
 public:
-    // The folder that the application gives at start. Any thread may ask for it.
+    // The folder that the application gives at start. Any thread may ask for it. An album to which none was given takes
+    // the last one.
     static void SetContentPath(const char16_t* path);
     static CQuvStringW GetContentPath(int32_t kind = 0);
+    // For an album that goes.
+    static void ForgetContentPath();
 
     // Names of resources, '\' or '/' between them. When a file of that name lies below the content root, the string
     // becomes its full path; otherwise it stays. Answers the string's text.

@@ -198,6 +198,26 @@ TEST_F(GifAnimation, DecoderDisposesOfFrames) {
     }
 }
 
+TEST_F(GifAnimation, DecoderClearsOnlyTheFrameThatGoes) {
+    using namespace std::string_literals;
+    const auto whiteAt = [](char x, char disposal) {
+        return "\x21\xF9\4"s + char(disposal << 2) + "\0\0\0\0\x2C"s + x + "\0\0\0\1\0\1\0\0\2\2\x4C\1\0"s;
+    };
+    const TestStream stream("GIF89a\3\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF"s + whiteAt(0, 1) + whiteAt(1, 2) +
+                            whiteAt(2, 1) + '\x3B');
+    AGIFDecoderHandle decoder = nullptr;
+    ASSERT_EQ(MdUtilsAGIFDecode_Create(manager, stream.handle, kColorBgr24, nullptr, nullptr, &decoder), kOk);
+    const TestBitmap canvas(kColorBgr24, 3, 1);
+    std::string shown;
+    for (int frame = 0; frame < 3; ++frame) {
+        ASSERT_EQ(MdUtilsAGIFDecode_DecodeFrame(decoder, &canvas), kOk);
+        for (int x = 0; x < 3; ++x) shown += canvas.at(x, 0)[0] ? '#' : '.';
+        shown += ' ';
+    }
+    EXPECT_EQ(shown, "#.. ##. #.# ");
+    MdUtilsAGIFDecode_Destroy(decoder);
+}
+
 TEST_F(GifAnimation, DecoderKeepsToSmallBitmaps) {
     const TestStream stream(fixture("gif_disposals.gif"));
     AGIFDecoderHandle decoder = nullptr;

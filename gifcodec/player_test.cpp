@@ -110,6 +110,22 @@ TEST_F(GifPlayer, ShowsTheSameInEveryRound) {
     MUtilsGIFDec_Destroy(player);
 }
 
+TEST_F(GifPlayer, GoesOnBehindADamagedEnd) {
+    std::string bytes = fixture("gif_animation.gif");
+    storeLittle16(&bytes[bytes.find("NETSCAPE2.0") + 13], 0);
+    const TestStream whole(bytes), cut(bytes.substr(0, bytes.rfind("\x21\xF9\4") + 40));
+    std::string answers[2];
+    for (const TestStream* stream : {&whole, &cut}) {
+        const GIFFrameDecoderHandle player = open(stream->handle);
+        const TestBitmap bitmap(kColorRgb565, 64, 48);
+        std::string& shown = answers[stream == &cut];
+        for (int call = 0; call < 8; ++call) shown += MUtilsGIFDec_GetFrameData(player, &bitmap) == kOk ? '+' : '-';
+        MUtilsGIFDec_Destroy(player);
+    }
+    EXPECT_EQ(answers[0], "+++-+++-");
+    EXPECT_EQ(answers[1], "++-++-++");
+}
+
 TEST_F(GifPlayer, TinyViewsReachTheEnd) {
     const TestStream stream(fixture("gif_animation.gif"));
     const GIFFrameDecoderHandle player = open(stream.handle);

@@ -1,15 +1,21 @@
 #include "jni/album.h"
 
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <utility>
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/log.h"
+#include "document/util/paths.h"
 #include "foundation/paths.h"
 #include "jni/project_lock.h"
 #include "jni/provider/face_scheduler.h"
 #include "jni/provider/page_geometry.h"
 #include "jni/worker.h"
+#include "platform/text.h"
 #include "products/manager/manager.h"
 
 namespace {
@@ -21,6 +27,27 @@ std::u16string cut(std::u16string_view text, size_t length) {
     if (text.size() <= length) return std::u16string(text);
     const bool split = (text[length] & 0xFC00) == 0xDC00;
     return std::u16string(text.substr(0, length - split));
+}
+
+// A project finds its pictures only from an absolute path, and a saved book its photos.
+CQuvStringW absolute(const char16_t* path) {
+    const std::u16string_view given = ViewOf(path);
+    const std::unique_ptr<char, decltype(&std::free)> here(getcwd(nullptr, 0), std::free);
+    if (given.empty() || given[0] == u'/' || !here) return path;
+    const auto whole = ProjectEngine::absolutePath(given, toUtf16(here.get()));
+    return whole && whole->size() < size_t{kPathUnits} ? whole->c_str() : path;
+}
+// Applications join a template's name to a folder that may end with a slash. The catalogue knows it with one.
+CQuvStringW withSingleSlashes(const char16_t* path) {
+    std::u16string name(ViewOf(path));
+    const auto isSecond = [](char16_t one, char16_t next) { return one == u'/' && next == u'/'; };
+    name.erase(std::unique(name.begin(), name.end(), isSecond), name.end());
+    return CQuvStringW(name);
+}
+// It may also be a name that only the list of products knows.
+CQuvStringW templateFile(const char16_t* name) {
+    const CQuvStringW file = withSingleSlashes(name);
+    return PathFileExists(file) ? absolute(file) : file;
 }
 
 // Pages go on being drawn while the application hears of one.
@@ -43,21 +70,23 @@ private:
 
 CDodiv::CDodiv(const char16_t* catalog, const char16_t* moduleFile, const char16_t* materialFile,
                const char16_t* contentsFile) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework = std::make_unique<CKv4FrameWork>();
-    m_framework->SetCatalog(catalog);
-    m_framework->SetModuleFile(moduleFile);
-    m_framework->SetMaterialFile(materialFile);
-    m_framework->SetContentsFile(contentsFile);
+    m_framework->SetCatalog(absolute(catalog));
+    m_framework->SetModuleFile(absolute(moduleFile));
+    m_framework->SetMaterialFile(absolute(materialFile));
+    m_framework->SetContentsFile(absolute(contentsFile));
     m_framework->InitFramework();
 }
 
 CDodiv::~CDodiv() {
+    const WorkFor album(m_id);
     // Both wait for threads, which may want the project lock.
     m_view.reset();
     Stop_ProductMgr(m_framework.get());
     const ProjectGuard guard;
     m_framework.reset();
+    CKvPath::ForgetContentPath();
 }
 
 // --- Setting up
@@ -68,7 +97,7 @@ void CDodiv::SetListener(AlbumListenerPtr listener) {
 }
 
 void CDodiv::SetFaceDetectListener(FaceListenerPtr listener) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     // The document's own pointer must go with the old one.
     if (IKv4Prj* book = m_framework->GetCurPrj(); book && book->GetPePrj())
         book->GetPePrj()->SetFaceDetector(listener.get());
@@ -82,37 +111,38 @@ void CDodiv::enableFaceDetection(bool on) {
 }
 
 void CDodiv::SetContentPath(const char16_t* path) {
-    const ProjectGuard guard;
-    CKvPath::SetContentPath(path);
+    const ProjectGuard guard(m_id);
+    CKvPath::SetContentPath(absolute(path));
 }
 
 void CDodiv::LoadThemes(const char16_t* productsFile) {
-    const ProjectGuard guard;
-    m_framework->CreateThemeItemList(productsFile);
+    const ProjectGuard guard(m_id);
+    m_framework->CreateThemeItemList(absolute(productsFile));
 }
 
 void CDodiv::SetLogo(const char16_t* logo, const char16_t* logo2) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetLogo(logo, logo2);
 }
 
 void CDodiv::SetDodivTitle(const char16_t* title) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetDodivTitle(title);
 }
 
 void CDodiv::SetDodivText(const char16_t* text) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetDodivText(text);
 }
 
 void CDodiv::SetChineseVersion(bool chinese) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     m_framework->SetChineseVersion(chinese);
 }
 
 void CDodiv::SetFiles(std::vector<CQuvStringW> photos) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
+    for (CQuvStringW& photo : photos) photo = absolute(photo);
     m_photos = std::move(photos);
 }
 
@@ -120,7 +150,7 @@ void CDodiv::SetFiles(std::vector<CQuvStringW> photos) {
 
 template <class Open>
 int32_t CDodiv::openBook(const char* what, const char* coverName, Open open) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (BookKept::active()) return 0;
     m_open = false;
     m_pageCount = 0;
@@ -149,12 +179,12 @@ int32_t CDodiv::openBook(const char* what, const char* coverName, Open open) {
 }
 
 int32_t CDodiv::CreateBook(const char16_t* templateName, const char* coverName) {
-    return openBook("CreateBook", coverName, [&] { m_framework->CreateBook(templateName, m_photos); });
+    return openBook("CreateBook", coverName, [&] { m_framework->CreateBook(templateFile(templateName), m_photos); });
 }
 
 int32_t CDodiv::ReloadBook(const char16_t* templateName, const char16_t* projectFile, const char* coverName) {
-    const int32_t pages =
-        openBook("ReloadBook", coverName, [&] { m_framework->ReloadBook(templateName, projectFile); });
+    const int32_t pages = openBook("ReloadBook", coverName,
+                                   [&] { m_framework->ReloadBook(templateFile(templateName), absolute(projectFile)); });
     // Among the errors, where support looks for it.
     if (pages > 0) ZEL_LOG(LogPriority::Error, kFrameworkTag, "ReloadBook successed!");
     return pages;
@@ -167,16 +197,16 @@ void CDodiv::countPages() {
 }
 
 void CDodiv::SaveAs(const char16_t* path) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     if (!book) return logFailure("SaveDodiv failed!");
     ProjectEngine::IProject* const document = book->GetPePrj();
     if (!document) return logFailure("SaveDodiv failed! pProject == null");
-    if (!document->SaveAs(path)) logFailure("SaveDodiv failed! The file could not be written");
+    if (!document->SaveAs(absolute(path))) logFailure("SaveDodiv failed! The file could not be written");
 }
 
 bool CDodiv::GetName(std::u16string& name) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     CQuvStringW found;
     if (!book || !book->GetProjectName(found)) return false;
@@ -185,7 +215,7 @@ bool CDodiv::GetName(std::u16string& name) {
 }
 
 bool CDodiv::SetName(const char16_t* name) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     if (!name || !book) return false;
     m_name = cut(name, kLongestName);
@@ -193,20 +223,20 @@ bool CDodiv::SetName(const char16_t* name) {
 }
 
 int32_t CDodiv::GetUserPhotoCount() {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     std::vector<CQuvStringW> photos;
     return book ? book->GetUserImgFiles(photos, kShownPhotos) : 0;
 }
 
 int32_t CDodiv::GetUserTextCount() {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     IKv4Prj* const book = m_framework->GetCurPrj();
     return book ? m_framework->GetPrjLib()->CountNoPlaceHolderObj(book) : 0;
 }
 
 void CDodiv::SaveThumbnail(const char16_t* path) {
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (path) m_framework->SaveThumbnail(path);
 }
 
@@ -237,7 +267,7 @@ Result CDodiv::CreateShareFile(const char* target, const char* folder, int32_t q
                                const char* intro, const char* music, const char* extra, const char* lastCover,
                                const std::vector<PageSound>& sounds) {
     ShareEvents events(listener(), [this](int32_t page) { placeFaces(page); });
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (BookKept::active()) return kNotReady;
     const BookKept kept;
     placeFaces(0);  // pictures of the first photo are made before all pages
@@ -252,18 +282,18 @@ AlbumListenerPtr CDodiv::listener() {
     return m_listener;
 }
 
-std::shared_ptr<CGLEngine> CDodiv::view() {
+CDodiv::Shown CDodiv::view() {
     const CSimpleLock guard(&m_lock);
-    return m_view;
+    return {m_id, m_view};
 }
 
-std::shared_ptr<CGLEngine> CDodiv::InitGLEngine() {
-    const ProjectGuard guard;
-    std::shared_ptr<CGLEngine> shown = view();
-    if (!shown) {
-        shown = makeShared<CGLEngine>(listener());
+std::shared_ptr<CGLEngine> CDodiv::preparedView() {
+    const ProjectGuard guard(m_id);
+    std::shared_ptr<CGLEngine> shown;
+    {
         const CSimpleLock held(&m_lock);
-        m_view = shown;
+        if (!m_view) m_view = makeShared<CGLEngine>(m_listener);
+        shown = m_view;
     }
     shown->enableFaceDetection(m_faceDetection);
     shown->SetFaceDetectListener(m_faceListener);
@@ -271,35 +301,64 @@ std::shared_ptr<CGLEngine> CDodiv::InitGLEngine() {
 
     shown->setButterflyFlag(m_butterfly);
     shown->SetCoverName(m_coverName.c_str());
-    const __tag_rect area = shown->GetAvailableArea();
-    const int32_t width = area.right - area.left, height = area.bottom - area.top;
-    __tag_size size{}, coverDistance{};
-    if (m_framework->GetDisplaySize(width, height, &size, &coverDistance, m_butterfly)) {
-        shown->SetCoverDist(coverDistance.cx, coverDistance.cy);
-        __tag_rect place{0, 0, size.cx, size.cy};
-        CKv4FrameWork::OffsetRect(place, area.left + (width - size.cx) / 2, area.top + (height - size.cy) / 2);
-        shown->SetWorkspace(&place);
-        ZEL_LOG(LogPriority::Information, kFrameworkTag, "%d, %d, %d, %d", place.left, place.right, place.top,
-                place.bottom);
-    }
+    placeBook(*shown, shown->GetAvailableArea());
     const __tag_size cell = shown->GetCellSize();
     // A sheet of a lay-flat book shows as two pages.
     const int32_t sheetWidth = m_butterfly ? cell.cx : cell.cx / 2;
+    __tag_size size{};
     if (m_framework->GetThumbnailDisplaySize(sheetWidth, cell.cy, &size)) shown->SetThumbnailSize(size.cx, size.cy);
     countPages();  // a page may just have been inserted, whose event brought us here
     shown->SetProject(m_framework->GetCurPrj(), m_pageCount);
     return shown;
 }
 
-void CDodiv::Reset() {
-    std::shared_ptr<CGLEngine> ended;  // with no lock held
-    const ProjectGuard guard;
-    const CSimpleLock held(&m_lock);
-    ended.swap(m_view);
-    m_open = false;
+void CDodiv::placeBook(CGLEngine& shown, const __tag_rect& area) {
+    const int32_t width = area.right - area.left, height = area.bottom - area.top;
+    __tag_size size{}, cover{};
+    if (!m_framework->GetDisplaySize(width, height, &size, &cover, m_butterfly)) return;
+    __tag_rect place{0, 0, size.cx, size.cy};
+    CKv4FrameWork::OffsetRect(place, area.left + (width - size.cx) / 2, area.top + (height - size.cy) / 2);
+    // The pages fill the area. A hard cover stands out of them, and above the place, which may be beyond the screen.
+    if ((cover.cx > 0 && place.left < 0) || (cover.cy > 0 && place.top < cover.cy))
+        return placeBook(shown, {area.left + cover.cx, area.top + 2 * cover.cy, area.right - cover.cx, area.bottom});
+    shown.SetCoverDist(cover.cx, cover.cy);
+    shown.SetWorkspace(&place);
+    ZEL_LOG(LogPriority::Information, kFrameworkTag, "%d, %d, %d, %d", place.left, place.right, place.top,
+            place.bottom);
 }
 
-void CDodiv::SurfaceCreated() { InitGLEngine()->Setup(); }
+void CDodiv::Reset() {
+    const WorkFor album(m_id);
+    std::shared_ptr<CGLEngine> ended;  // with no lock held
+    const ProjectGuard guard;
+    {
+        const CSimpleLock held(&m_lock);
+        ended.swap(m_view);
+    }
+    m_open = false;
+    if (ended) ContinueAfter(ended->TakeNames());
+}
+
+GlNames CDodiv::TakeNames() {
+    GlNames names = takeLeftOver();
+    names.add(ask(&CGLEngine::TakeNames));
+    return names;
+}
+
+void CDodiv::ContinueAfter(const GlNames& names) {
+    const CSimpleLock held(&m_lock);
+    m_leftOver.add(names);
+}
+
+GlNames CDodiv::takeLeftOver() {
+    const CSimpleLock held(&m_lock);
+    return std::exchange(m_leftOver, {});
+}
+
+void CDodiv::SurfaceCreated() {
+    takeLeftOver();  // a new context has other names
+    InitGLEngine()->Setup();
+}
 
 void CDodiv::SurfaceChanged(int32_t width, int32_t height) {
     InitGLEngine()->ViewportChanged(width, height);
@@ -333,7 +392,7 @@ int32_t CDodiv::SeekToPrevious() { return startTurn(kTurnPrevious); }
 int32_t CDodiv::changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page) {
     const int32_t changed = ask(change, page);
     if (changed != 1) return changed;
-    const ProjectGuard guard;
+    const ProjectGuard guard(m_id);
     if (m_open) countPages();
     return changed;
 }
@@ -343,7 +402,14 @@ int32_t CDodiv::RemovePage(int32_t page) { return changePages(&CGLEngine::Remove
 void CDodiv::SetSpacing(const __tag_size& spacing) { ask(&CGLEngine::SetSpacing, &spacing); }
 void CDodiv::SetPadding(const __tag_rect& padding) { ask(&CGLEngine::SetPadding, &padding); }
 
-void CDodiv::DrawFrame() { ask(&CGLEngine::DrawFrame); }
+void CDodiv::DrawFrame() {
+    const auto shown = view();
+    if (!shown) return;
+    takeLeftOver().deleteAll();
+    // Without a book there is nothing to place, and this would wait for the one that is being made.
+    if (shown->FindSurface() && m_pageCount > 0) InitGLEngine();
+    shown->DrawFrame();
+}
 void CDodiv::doExitGL() { ask(&CGLEngine::doExitGL); }
 void CDodiv::setPreserveEGLContextOnPause(bool preserve) { ask(&CGLEngine::setPreserveEGLContextOnPause, preserve); }
 void CDodiv::SetTurnPageTime(int32_t milliseconds) { ask(&CGLEngine::SetPlayTime, milliseconds); }
@@ -359,7 +425,9 @@ int32_t CDodiv::OnClick(float x, float y) { return ask(&CGLEngine::OnClick, x, y
 int32_t CDodiv::OnDoubleClick(float x, float y) { return ask(&CGLEngine::OnDoubleClick, x, y); }
 int32_t CDodiv::OnDrag(int32_t action, float x, float y) { return ask(&CGLEngine::OnDrag, action, x, y); }
 int32_t CDodiv::OnDragOver(int32_t x, int32_t y) { return ask(&CGLEngine::OnDragOver, x, y); }
-void CDodiv::OnDragDrop(const char16_t* path, int32_t x, int32_t y) { ask(&CGLEngine::OnDragDrop, path, x, y); }
+void CDodiv::OnDragDrop(const char16_t* path, int32_t x, int32_t y) {
+    ask(&CGLEngine::OnDragDrop, absolute(path).c_str(), x, y);
+}
 int32_t CDodiv::OnMultiTouchBegin(int32_t x1, int32_t y1, int32_t x2, int32_t y2) {
     return ask(&CGLEngine::OnMultiTouchBegin, x1, y1, x2, y2);
 }

@@ -10,9 +10,11 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "Kv4Prj/framework/framework.h"
+#include "foundation/albums.h"
 #include "foundation/quv_string.h"
 #include "jni/events.h"
 #include "jni/view/view.h"
@@ -55,8 +57,8 @@ public:
     int32_t GetUserPhotoCount();
     int32_t GetUserTextCount();
     void SaveThumbnail(const char16_t* path);
-    // As CKv4FrameWork::CreateShareFile. While it runs, no book is created or reloaded, no page inserted, removed or
-    // moved, and no other file shared.
+    // As CKv4FrameWork::CreateShareFile. While it runs, this album makes and reloads no book, inserts, removes and
+    // moves no page, and shares no other file.
     Result CreateShareFile(const char* target, const char* folder, int32_t quality, int32_t sizeKind, const char* intro,
                            const char* music, const char* extra, const char* lastCover,
                            const std::vector<PageSound>& sounds);
@@ -67,6 +69,10 @@ public:
     void SurfaceChanged(int32_t width, int32_t height);
     void SurfaceDestroy() {}
     void DrawFrame();
+    // The next two need none. An album that takes the place of another one gets what that has left on the surface, and
+    // deletes it with its next frame.
+    GlNames TakeNames();
+    void ContinueAfter(const GlNames& names);
 
     // --- The view. Without one they do nothing and answer 0, but the seeks 1.
 
@@ -132,10 +138,27 @@ private:
     int32_t startTurn(PlayMode direction);
     int32_t changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page);
 
+    // The view, for as long as it is asked something. Meanwhile the thread works for this album, and so do those that
+    // the view starts.
+    class Shown {
+    public:
+        Shown(AlbumId album, std::shared_ptr<CGLEngine> view) : m_album(album), m_view(std::move(view)) {}
+        explicit operator bool() const { return m_view != nullptr; }
+        CGLEngine* get() const { return m_view.get(); }
+        CGLEngine* operator->() const { return m_view.get(); }
+
+    private:
+        const WorkFor m_album;
+        const std::shared_ptr<CGLEngine> m_view;
+    };
+
     AlbumListenerPtr listener();
-    std::shared_ptr<CGLEngine> view();
+    Shown view();
     // The view, made if need be, with all that it must know of the open book.
-    std::shared_ptr<CGLEngine> InitGLEngine();
+    Shown InitGLEngine() { return {m_id, preparedView()}; }
+    std::shared_ptr<CGLEngine> preparedView();
+    void placeBook(CGLEngine& shown, const __tag_rect& area);
+    GlNames takeLeftOver();
     // Asks the view, if there is one.
     template <class Answer, class... Parameters, class... Arguments>
     Answer ask(Answer (CGLEngine::*operation)(Parameters...), Arguments... arguments) {
@@ -143,9 +166,12 @@ private:
         return shown ? (shown.get()->*operation)(arguments...) : Answer();
     }
 
+    const AlbumId m_id = newAlbumId();
+
     // For what is handed out or exchanged whole. Nothing is called or destroyed while it is held.
     CSimpleMutex m_lock;
     std::shared_ptr<CGLEngine> m_view;
+    GlNames m_leftOver;  // of ended views
     AlbumListenerPtr m_listener;
     FaceListenerPtr m_faceListener;
 

@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <future>
 #include <optional>
 #include <thread>
 
 #include "jni/project_lock.h"
 #include "jni/test_album.h"
+#include "platform/rect.h"
 
 TEST(Album, CountsViewPagesAlsoAfterAReload) {
     const struct {
@@ -39,6 +41,14 @@ TEST(Album, HasNoPagesAfterAFailure) {
 }
 
 // As somebody does who looks at another book, and goes back.
+TEST(Album, FindsTemplatesInAFolderThatEndsWithASlash) {
+    TestAlbum book;
+    book.album->SetContentPath(wide(book.folder / ""));
+    const std::string name = book.templateFile().substr(book.folder.path().size());
+    for (const std::string& path : {book.folder.path() + name, book.folder.path() + "/" + name})
+        EXPECT_EQ(book.album->CreateBook(wide(path), nullptr), 24) << path;
+}
+
 TEST(Album, GoesOnAfterASecondOneHasEnded) {
     TestAlbum book;
     EXPECT_EQ(book.create(), 24);
@@ -153,6 +163,14 @@ Rgb colorOn(int page) {
                               : BookFiles::colorOf(page);
 }
 
+bool hasColorAnywhere(const Picture& picture, Rgb color) {
+    for (size_t at = 0; at + 2 < picture.samples.size(); at += 3)
+        if (std::equal(color.begin(), color.end(), &picture.samples[at],
+                       [](int a, int b) { return std::abs(a - b) <= 4; }))
+            return true;
+    return false;
+}
+
 struct WalkedBook {
     const char* why;
     BookKind kind;
@@ -220,6 +238,36 @@ TEST(Album, ShowsTheSamePagesForwardsAndBackwards) {
     }
 }
 
+// Nothing there is the inside of a cover.
+TEST(Album, ShowsEveryPageOfACalendarOrACardWithoutACover) {
+    for (const int pages : {13, 4}) {
+        BookSetup setup = plainAlbum(BookKind::Printed, pages);
+        setup.cells.assign(pages, 1);
+        setup.minPages = setup.maxPages = pages;
+        AlbumOnScreen book(setup);
+        std::filesystem::remove(book.coverFile());
+        EXPECT_EQ(book.create(), pages + 1);
+        const auto colorAt = [&](int page) { return page < 0 || page >= pages ? kGround : BookFiles::colorOf(page); };
+        int position = 0;
+        for (; position <= pages; position += 2) {
+            book.album->SeekTo(position);
+            book.expectSpread(colorAt(position - 1), colorAt(position), "open at " + std::to_string(position));
+        }
+        book.album->SeekTo(-1);
+        EXPECT_EQ(book.album->GetPos(), position - 2) << "no empty sheet behind the last page";
+
+        SteppedClock clock;
+        book.album->EnterMultiPage();
+        book.endAnimation(clock);
+        const auto showsAll = [&](const Picture& grid) {
+            for (int page = 0; page < pages; ++page)
+                if (!hasColorAnywhere(grid, BookFiles::colorOf(page))) return false;
+            return true;
+        };
+        book.expect(showsAll, "the grid");
+    }
+}
+
 TEST(Album, ShowsTheSameInANewContext) {
     AlbumOnScreen book;
     book.create();
@@ -244,6 +292,181 @@ TEST(Album, ShowsTheSameInANewContext) {
     book.show();
     const Picture now = book.picture();
     EXPECT_TRUE(book.showsPage(now, 0, BookFiles::colorOf(2)) && book.showsPage(now, 640, BookFiles::colorOf(3)));
+}
+
+// A memory card may be out for a while.
+TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
+    SteppedClock clock;
+    const struct {
+        const char* why;
+        std::function<void(AlbumOnScreen&)> lookAgain;
+    } cases[] = {
+        {"after a turn",
+         [&](AlbumOnScreen& book) {
+             for (const auto turn : {&CDodiv::SeekToNext, &CDodiv::SeekToPrevious}) {
+                 (book.album.get()->*turn)();
+                 book.endAnimation(clock);
+             }
+         }},
+        {"after the grid",
+         [&](AlbumOnScreen& book) {
+             book.album->EnterMultiPage();
+             book.endAnimation(clock);
+             book.album->ExitMultiPage();
+             book.endAnimation(clock);
+         }},
+        {"in a new context",
+         [](AlbumOnScreen& book) {
+             book.surface.renewContext();
+             book.show();
+         }},
+    };
+    for (const auto& [why, lookAgain] : cases) {
+        AlbumOnScreen book;
+        const std::string photos = book.folder / "Photos", away = book.folder / "Away",
+                          saved = book.folder / "saved.qrv", cover = book.folder / "cover.jpg";
+        book.create();
+        // The engine has the pixels of the last six pages.
+        for (const int32_t page : {10, 14, 16, 18, 20}) {
+            book.album->SeekTo(page);
+            book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
+        }
+        const std::string late = toUtf8(book.photos[8]);
+        std::filesystem::rename(late, away);
+        book.album->SeekTo(10);
+        book.expectSpread(kPaperColor, BookFiles::colorOf(9), "a page without its photo");
+        std::filesystem::rename(away, late);
+        lookAgain(book);
+        book.expectSpread(BookFiles::colorOf(8), BookFiles::colorOf(9), why);
+
+        book.album->SaveAs(wide(saved));
+        std::filesystem::rename(photos, away);
+        book.album->ReloadBook(wide(book.templateFile()), wide(saved), cover.c_str());
+        book.expectSpread(kGround, kPaperColor, "a cover without its photo");
+        std::filesystem::rename(away, photos);
+        lookAgain(book);
+        book.expectSpread(kGround, BookFiles::colorOf(0), why);
+        const auto isWhole = [&](const Picture&) {
+            return hasColor(readPhoto(cover), 480, 480, BookFiles::colorOf(0));
+        };
+        EXPECT_TRUE(isWhole(book.await(isWhole))) << why;
+    }
+}
+
+namespace {
+
+// Whatever is not the ground.
+__tag_rect bookOn(const Picture& screen) {
+    __tag_rect book = {screen.width, screen.height, 0, 0};
+    for (int y = 0; y < screen.height; ++y)
+        for (int x = 0; x < screen.width; ++x)
+            if (!std::equal(kGround.begin(), kGround.end(), screen.at(x, y)))
+                book = {std::min(book.left, x), std::min(book.top, y), std::max(book.right, x + 1),
+                        std::max(book.bottom, y + 1)};
+    return book;
+}
+
+}  // namespace
+
+// Nobody tells a view that was made later of the surface that is there.
+TEST(Album, ShowsABookAfterAnotherViewOrAlbum) {
+    AlbumOnScreen book;
+    book.create();
+    book.expectSpread(kGround, BookFiles::colorOf(0));
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"after a reset", [&] { book.album->Reset(); }},
+        {"in a new album", [&] { book.start(); }},
+    };
+    for (const auto& [why, beginAnew] : cases) {
+        beginAnew();
+        EXPECT_EQ(book.create(), 24);
+        const auto isShown = [](const Picture& now) {
+            const __tag_rect seen = bookOn(now);
+            return seen == __tag_rect{640, 100, 1240, 700} && AlbumOnScreen::isAt(now, 940, 500, BookFiles::colorOf(0));
+        };
+        book.expect(isShown, why);
+    }
+}
+
+// The process may move later, and the book's pictures are looked for beside its theme.
+TEST(Album, TakesPathsFromWhereItRuns) {
+    BookSetup setup;
+    setup.onEveryPage = R"(objt{ name{cl} tran{@m(1/2400, 1/2400, 0, -1000/2400)}
+        subs{ imgi{ file{@p("../demo.jpg")} phtp{#2} } rctm{ tran{@m(400, 300, 0, 0)} } } })";
+    AlbumOnScreen book(setup);
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(book.folder.path());
+    book.album.reset();
+    book.album = makeShared<CDodiv>(u"catalog.xml", u"module.xml", u"./material.prj", u"");
+    book.album->SetListener(book.events);
+    book.album->SetContentPath(u".");
+    book.album->LoadThemes(u"./products.xml");
+    book.album->SetFiles({u"Photos/0.jpg", u"Photos/1.jpg", u"Photos/2.jpg", u"./Photos/3.jpg"});
+    book.show();
+    EXPECT_GT(book.album->CreateBook(u"./Themes/Theme1.prj", ""), 0);
+    book.album->SaveAs(u"saved.qrv");
+    std::filesystem::current_path(before);
+    const auto expectPage = [&](const std::string& when) {
+        book.album->SeekTo(4);
+        book.expect(
+            [&](const Picture& now) {
+                return book.isAt(now, 320, 53, kGrey) && book.isAt(now, 320, 320, BookFiles::colorOf(2));
+            },
+            when);
+    };
+    expectPage("created");
+    EXPECT_GT(book.reload(book.folder / "saved.qrv"), 0);
+    expectPage("reloaded");
+}
+
+TEST(Album, LeavesNoGlObjectsOnItsSurface) {
+    const auto objects = [] {
+        int count = 0;
+        for (GLuint name = 1; name < 2000; ++name) count += glIsTexture(name) + glIsProgram(name) + glIsShader(name);
+        return count;
+    };
+    AlbumOnScreen book;
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"closed", [] {}},
+        {"closed after a reset", [&] { book.album->Reset(); }},
+        {"closed in place of another album", [&] { book.start(); }},
+        {"closed in a context that survived a pause",
+         [&] {
+             book.album->setPreserveEGLContextOnPause(true);
+             book.show();
+         }},
+    };
+    for (const auto& [why, beginAnew] : cases) {
+        book.start();
+        book.create();
+        book.expect([](const Picture& now) { return AlbumOnScreen::isAt(now, 940, 500, BookFiles::colorOf(0)); }, why);
+        EXPECT_GT(objects(), 0);
+        beginAnew();
+        book.create();
+        book.album->EnterMultiPage();
+        book.frame();
+        book.album->doExitGL();
+        book.frame();
+        EXPECT_EQ(objects(), 0) << why;
+    }
+}
+
+// It stands out of the pages, which may take the whole screen.
+TEST(Album, KeepsAHardCoverOnTheScreen) {
+    for (const __tag_size area : {__tag_size{1280, 800}, {1280, 600}}) {
+        AlbumOnScreen book(plainAlbum(BookKind::Hard, 8));
+        book.album->SetDisplayArea(0, 0, area.cx, area.cy);
+        book.create();
+        book.album->SeekTo(4);
+        book.expect(
+            [&](const Picture& now) {
+                const __tag_rect seen = bookOn(now);
+                // Twice 8.25 inches, and 8.5.
+                return seen.top > 0 && std::abs(widthOf(seen) - heightOf(seen) * 16.5 / 8.5) < 3 &&
+                       std::abs(seen.top + seen.bottom - area.cy) < 3;
+            },
+            std::to_string(area.cy));
+    }
 }
 
 TEST(Album, DrawsPageAfterPageWhileAFrameLasts) {

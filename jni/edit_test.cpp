@@ -138,6 +138,72 @@ TEST(EditedPages, KeepShadowsFillsAndTurns) {
     book.leave();
 }
 
+// Of photos in one colour only the outline can be seen, so whatever fingers do with them, nothing changes.
+TEST(EditedPages, HoldAPhotoInItsFrame) {
+    const TestFolder masks;
+    Picture diamond(240, 240);
+    for (int y = 0; y < 240; ++y)
+        for (int x = 0; x < 240; ++x)
+            std::fill_n(diamond.at(x, y), 3, toSample(975 - 8 * (std::abs(x - 120) + std::abs(y - 120))));
+    writePhoto(masks / "diamond.png", diamond);
+    // An oval, round corners, a turned print with a white edge, and a turned mask from a file.
+    const std::string frames = R"(
+        objt{ name{fr} tran{@m(1/2400, 1/2400, -550/2400, -550/2400)}
+              subs{ imgi{ phtp{#1} } ovlm{ tran{@m(900, 700, 0, 0)} } } }
+        objt{ name{fr} tran{@m(1/2400, 1/2400, 550/2400, -550/2400)}
+              subs{ imgi{ phtp{#1} } rctm{ x{@d(150)} y{@d(150)} tran{@m(900, 900, 0, 0)} } } }
+        objt{ name{cl} tran{@m(1/2400, 1/2400, -550/2400, 550/2400, 12)} padd{#ffffff}
+              subs{ imgi{} rctm{ tran{@m(900, 700, 0, 0)} } } }
+        objt{ name{fr} tran{@m(1/2400, 1/2400, -550/2400, 550/2400, 12)}
+              subs{ imgi{ phtp{#1} } rctm{ tran{@m(800, 600, 0, 0)} } } }
+        objt{ name{fr} tran{@m(1/2400, 1/2400, 550/2400, 550/2400, 8)}
+              subs{ imgi{ phtp{#1} } rstm{ file{@p(")" +
+                               (masks / "diamond.png") + R"(")} phtp{#2} tran{@m(900, 900, 0, 0)} } } })";
+    BookSetup setup;
+    setup.cells = {0, 0, 0, 0};
+    setup.photos = 16;
+    setup.onEveryPage = frames.c_str();
+    EditedAlbum book(setup);
+    const Picture before = book.openAt(4);
+    const auto isAsBefore = [&] {
+        const Picture now = book.picture();
+        return std::equal(now.samples.begin(), now.samples.end(), before.samples.begin(),
+                          [](int a, int b) { return std::abs(a - b) <= 4; });
+    };
+    book.album->EntryEdit();
+    for (const auto& [x, y] : {std::pair(173, 253), {467, 253}, {173, 547}, {467, 547}}) {
+        SCOPED_TRACE(std::to_string(x) + ", " + std::to_string(y));
+        book.album->OnMultiTouchBegin(x - 20, y, x + 20, y);
+        EXPECT_TRUE(isAsBefore()) << "held";
+        book.album->OnMultiTouchMove(x - 20, y, x + 20, y, 1.4f, 15);
+        EXPECT_TRUE(isAsBefore()) << "zoomed and turned";
+        book.album->OnMultiTouchEnd(x, y, x, y, 1, 0);
+        book.album->OnScroll(kStart, float(x), float(y), float(x), float(y), 0, 0);
+        book.album->OnScroll(kMove, float(x), float(y), float(x + 20), float(y), -20, 0);
+        EXPECT_TRUE(isAsBefore()) << "moved";
+        book.album->OnScroll(kEnd, float(x), float(y), float(x + 20), float(y), 0, 0);
+        EXPECT_TRUE(isAsBefore()) << "let go";
+    }
+    book.leave();
+}
+
+TEST(EditedPages, MoveAPhotoWithoutAFrameAsAWhole) {
+    BookSetup setup;
+    setup.cells = {0, 0, 0, 0};
+    setup.onEveryPage = R"(objt{ name{fr} tran{@m(1/2400, 1/2400, 0, 0)}
+                                 subs{ imgi{ phtp{#1} tran{@m(4, 4, 0, 0)} } } })";
+    EditedAlbum book(setup);
+    const Picture before = book.openAt(4);
+    book.album->EntryEdit();
+    book.album->OnMultiTouchBegin(300, 400, 340, 400);
+    book.album->OnMultiTouchMove(300, 400, 340, 400, 1.5f, 20);
+    const Picture held = book.picture();
+    EXPECT_GT(difference(held, before), 0.1);
+    book.album->OnMultiTouchEnd(300, 400, 340, 400, 1, 0);
+    EXPECT_LE(difference(book.picture(), held), 0.02);
+    book.leave();
+}
+
 TEST(EditedPages, ComeToTheScreenBeforeTheirObjectsAreMade) {
     EditedAlbum book;
     book.openAt(4);
@@ -383,6 +449,23 @@ TEST(EditedPages, AreNotWaitedForWhenWordsComeLate) {
     book.turn();
     EXPECT_EQ(book.album->GetPos(), 6);
     EXPECT_GT(difference(book.openAt(20), before), 0);
+}
+
+// Nothing edits the small pages, so they only show what was drawn of the whole page.
+TEST(EditedPages, TakeWordsInTheGrid) {
+    EditedAlbum book;
+    book.openAt(-1);
+    book.album->EntryEdit();
+    book.album->OnClick(482, 680);
+    book.album->EnterMultiPage();
+    const Picture before = book.settle();
+    book.album->SetText(u"A summer");
+    const Picture after = book.settle();
+    EXPECT_GT(difference(after, before), 0);
+    EXPECT_LE(difference(after, before), 0.1);
+    book.album->ExitMultiPage();
+    const Picture page = book.settle();
+    EXPECT_LE(difference(book.leave(), page), 0.1);
 }
 
 TEST(EditedPages, AreTouchedWhereTheyAreSeen) {

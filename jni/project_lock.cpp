@@ -68,18 +68,3 @@ ProjectPause::~ProjectPause() {
     const std::lock_guard held(lock.m_mutex);
     lock.m_depth = m_depth;
 }
-
-BookKept::BookKept() {
-    const std::lock_guard held(projectLock().m_mutex);
-    ++projectLock().m_kept;
-}
-
-BookKept::~BookKept() {
-    const std::lock_guard held(projectLock().m_mutex);
-    --projectLock().m_kept;
-}
-
-bool BookKept::active() {
-    const std::lock_guard held(projectLock().m_mutex);
-    return projectLock().m_kept > 0;
-}

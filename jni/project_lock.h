@@ -1,7 +1,7 @@
 #pragma once
 
 // The one lock of the open book, its document and its framework. The document context is one for the process, and so
-// is this lock: it outlives every album.
+// is this lock: it outlives every album. Whoever takes it for an album says so, and finds that album's framework.
 //
 // Locks are taken in this order, and never the other way round:
 //
@@ -16,6 +16,7 @@
 #include <thread>
 #include <vector>
 
+#include "foundation/albums.h"
 #include "foundation/unknown.h"
 
 // Recursive.
@@ -38,7 +39,6 @@ public:
 
 private:
     friend class ProjectPause;
-    friend class BookKept;
 
     struct Reference {
         void* object;
@@ -51,7 +51,6 @@ private:
     std::thread::id m_holder;
     int m_depth = 0;
     int m_waiting = 0;  // not counting those who go last
-    int m_kept = 0;
     std::vector<Reference> m_references;
 };
 
@@ -60,10 +59,17 @@ ProjectLock& projectLock();
 class ProjectGuard {
 public:
     enum Turn { kNext, kLast };
-    explicit ProjectGuard(Turn turn = kNext) { turn == kLast ? projectLock().lockLast() : projectLock().lock(); }
+    // For the album that this thread works for already.
+    explicit ProjectGuard(Turn turn = kNext) : ProjectGuard(WorkFor::current(), turn) {}
+    explicit ProjectGuard(AlbumId album, Turn turn = kNext) : m_album(album) {
+        turn == kLast ? projectLock().lockLast() : projectLock().lock();
+    }
     ~ProjectGuard() { projectLock().unlock(); }
     ProjectGuard(const ProjectGuard&) = delete;
     ProjectGuard& operator=(const ProjectGuard&) = delete;
+
+private:
+    const WorkFor m_album;
 };
 
 // Lets go of the lock, however often it was taken, and has it back at the end of the scope.
@@ -78,15 +84,15 @@ private:
     int m_depth;
 };
 
-// Keeps the book and the order of its pages while the application is called in the middle of work on them: during an
-// export, and while it is asked for faces. Made and ended under the lock. Whoever would create, reload, insert, remove,
-// move or export asks active() under the lock, and gives his neutral answer when it is true.
+// Keeps the album's book and the order of its pages while the application is called in the middle of work on them:
+// during an export, and while it is asked for faces. Made and ended under the lock. Whoever would create, reload,
+// insert, remove, move or export asks active() under the lock, and gives his neutral answer when it is true.
 class BookKept {
 public:
-    BookKept();
-    ~BookKept();
+    BookKept() { PerAlbum<BookKept>::add(this); }
+    ~BookKept() { PerAlbum<BookKept>::remove(this); }
     BookKept(const BookKept&) = delete;
     BookKept& operator=(const BookKept&) = delete;
 
-    static bool active();
+    static bool active() { return PerAlbum<BookKept>::find(); }
 };

@@ -33,7 +33,8 @@ Ends& ends() {
 }  // namespace
 
 Worker::Worker(std::function<void()> work)
-    : m_thread([work = std::move(work)] {
+    : m_thread([work = std::move(work), id = WorkFor::current()] {
+          const WorkFor album(id);
           t_isWorker = true;
           work();
       }) {}
@@ -47,7 +48,8 @@ void endSafely(std::function<void()> end) {
         const std::lock_guard held(all.mutex);
         ++all.running;
     }
-    std::thread([end = std::move(end), &all] {
+    std::thread([end = std::move(end), &all, id = WorkFor::current()] {
+        const WorkFor album(id);
         end();
         const std::lock_guard held(all.mutex);
         --all.running;

@@ -1,6 +1,7 @@
 #pragma once
 
 // The threads behind the album, and how its objects end although an event may reach the application on any of them.
+// Each works for the album of whoever starts it.
 
 #include <functional>
 #include <memory>

@@ -1,6 +1,7 @@
 #include "platform/new_file.h"
 
 #include "platform/file_stream.h"
+#include "platform/files.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -8,11 +9,18 @@
 
 #include <atomic>
 #include <cerrno>
+#include <charconv>
 #include <climits>
+#include <csignal>
 #include <cstdio>
+#include <ctime>
 #include <new>
 
 namespace {
+
+// Then the process, a dash, and a number of its own.
+constexpr std::string_view kTemporary = ".new-";
+constexpr time_t kAbandonedAfter = 60 * 60;  // seconds
 
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
@@ -31,13 +39,37 @@ std::string followLinks(std::string path) {
 // The name is short and not derived from the target's, which may already be as long as a name can be.
 int createBeside(const std::string& target, std::string& path) {
     static std::atomic<uint32_t> counter{0};
-    const std::string start = folderOf(target) + ".new-" + std::to_string(getpid()) + "-";
+    const std::string start = folderOf(target).append(kTemporary) + std::to_string(getpid()) + "-";
     for (int attempt = 0; attempt < 1000; ++attempt) {
         path = start + std::to_string(counter++);
         const int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
         if (descriptor >= 0 || errno != EEXIST) return descriptor;
     }
     return -1;
+}
+
+// The process that has made a temporary file; 0 for all other names.
+pid_t makerOf(std::string_view name) {
+    if (!name.starts_with(kTemporary)) return 0;
+    pid_t process = 0;
+    uint32_t number = 0;
+    const char* const end = name.data() + name.size();
+    const char* const dash = std::from_chars(name.data() + kTemporary.size(), end, process).ptr;
+    if (dash == end || *dash != '-') return 0;
+    const auto [last, error] = std::from_chars(dash + 1, end, number);
+    return error == std::errc() && last == end ? process : 0;
+}
+
+// What killed processes have left. It must be old: others may write into the folder from a machine of their own.
+void removeAbandoned(const std::string& folder) {
+    const auto files = listFolder(std::string(folder).append(kTemporary) + "*", EntryKind::File);
+    for (const std::string& path : files.value_or(std::vector<std::string>())) {
+        const pid_t maker = makerOf(std::string_view(path).substr(folder.size()));
+        struct stat status;
+        if (maker > 0 && kill(maker, 0) != 0 && errno == ESRCH && lstat(path.c_str(), &status) == 0 &&
+            std::time(nullptr) - status.st_mtime >= kAbandonedAfter)
+            unlink(path.c_str());
+    }
 }
 
 bool takeRights(int descriptor, const struct stat& old) {
@@ -69,6 +101,7 @@ void NewFile::start(const std::string& path) {
     const bool replaces = stat(m_target.c_str(), &old) == 0;
     if (replaces && (!S_ISREG(old.st_mode) || access(m_target.c_str(), W_OK) != 0)) return;
 
+    removeAbandoned(folderOf(m_target));
     const int descriptor = createBeside(m_target, m_temporary);
     if (descriptor < 0) return;
     if (!replaces || takeRights(descriptor, old))

@@ -10,7 +10,7 @@ class FileStream;
 
 // A file that takes another one's place as a whole. Its stream writes into a file beside the old one; commit() brings
 // that to the disk and renames it over the old. Until then, and when anything fails, the old file stays as it was, and
-// the new one goes with this object. Only a killed process can leave an unfinished file behind.
+// the new one goes with this object. What a killed process leaves unfinished, a later one removes from the folder.
 //
 // The old file's rights stay, and a link is followed to its file. What is no ordinary file, or is protected against
 // writing, is not replaced.

@@ -164,4 +164,28 @@ TEST(NewFile, TheOldFileOutlivesAFullDiskAndAKilledProcess) {
     EXPECT_TRUE(readFile(path) == old);
 }
 
+TEST(NewFile, RemovesWhatKilledProcessesHaveLeft) {
+    const pid_t dead = fork();
+    if (dead == 0) _exit(0);
+    waitpid(dead, nullptr, 0);
+
+    const std::string ofDead = ".new-" + std::to_string(dead), ofLiving = ".new-" + std::to_string(getppid());
+    const struct {
+        std::string name;
+        int minutes;
+        bool stays;
+    } files[] = {
+        {ofDead + "-0", 61, false}, {ofDead + "-12", 59, true},  {ofLiving + "-0", 61, true}, {ofDead, 61, true},
+        {ofDead + "-1a", 61, true}, {ofDead + "-1-2", 61, true}, {".new-photo", 61, true},    {"photo", 61, true},
+    };
+    const TestFolder folder;
+    for (const auto& [name, minutes, stays] : files) {
+        writeFile(folder / name, "text");
+        const auto written = std::filesystem::file_time_type::clock::now() - std::chrono::minutes(minutes);
+        std::filesystem::last_write_time(folder / name, written);
+    }
+    EXPECT_TRUE(NewFile(folder / "photo").commit());
+    for (const auto& file : files) EXPECT_EQ(std::filesystem::exists(folder / file.name), file.stays) << file.name;
+}
+
 }  // namespace

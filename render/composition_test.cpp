@@ -364,6 +364,7 @@ IPage* pageWithEverything(Scene& scene) {
     ITextLayer* const title = scene.text("Our Wedding", {300.3, 420.6, 420, 80, -7});
     title->SetFontColor(0xA02040);
     Scene::castShadow(scene.frame(page, title), kDropShadow, {5, 0, 3, 3, 140});
+    scene.frame(page, scene.photo(fixturePath("420_640x481.jpg"), {300.3, 410.6, 210, 15, 80}));
     IContainer* const group = scene.frame(page, nullptr, scene.rectangle({20, 20, 20, 20}));
     group->SetPadding(true, 0x2060C0);
     scene.frame(group, scene.photo(fixturePath("orientation_1.jpg"), {820.3, 70.6, 110, 80, 90}));

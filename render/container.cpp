@@ -64,7 +64,9 @@ Result CContainer::SetPadding(bool enable, uint32_t color) {
     return change(m_padding, enable ? std::optional(color) : std::nullopt);
 }
 
-bool CContainer::cutsEdgeOf(const Outline& item) { return ifShown(m_mask) && item.holds(m_mask->outline()); }
+std::optional<Outline> CContainer::maskOutline() {
+    return ifShown(m_mask) ? std::optional(m_mask->outline()) : std::nullopt;
+}
 
 void CContainer::dropShadows() {
     for (ShadowCache& cache : m_shadows) cache = {};

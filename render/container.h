@@ -38,7 +38,7 @@ public:
     Result RequestInternally(const PixelRequest& request) override;
     void Release() override;
     void OnObjOutputChanged(bool self, bool children) override;
-    bool cutsEdgeOf(const Outline& item) override;
+    std::optional<Outline> maskOutline() override;
     __tag_rect boundingBox(Extent extent = Extent::kWithShadow) override;
     __tag_rect freeBox(Extent extent = Extent::kWithShadow) override;
 

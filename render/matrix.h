@@ -7,6 +7,7 @@ namespace DozezUveraEngine {
 // x' = m00 x + m01 y + tx, y' = m10 x + m11 y + ty.
 struct _tagMATRIX {
     double m00, m01, tx, m10, m11, ty;
+    friend bool operator==(const _tagMATRIX&, const _tagMATRIX&) = default;
 };
 
 struct _tagMATRIX3X3 {

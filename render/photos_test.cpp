@@ -178,6 +178,50 @@ TEST(TransparentPictures, TurnedOnesLeaveTheCornersOfTheirBox) {
     }
 }
 
+// A white disc. Each pixel is the mean of n x n places within it.
+Picture discPicture(int width, int height, int channels, int n) {
+    Picture picture(width, height, channels);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            int inside = 0;
+            for (int i = 0; i < n * n; ++i) {
+                const double right = x + (i % n + 0.5) / n, below = y + (i / n + 0.5) / n;
+                inside += std::hypot(right / width - 0.5, below / height - 0.5) < 0.48;
+            }
+            std::fill_n(picture.at(x, y), channels, uint8_t(inside * 255 / (n * n)));
+        }
+    return picture;
+}
+
+TEST(Pictures, HaveSmoothEdgesAlsoWhenTheyAreSqueezed) {
+    const TestFolder folder;
+    writePhoto(folder / "disc.png", discPicture(1000, 1000, 3, 1));
+    writePhoto(folder / "disc.jpg", discPicture(1000, 1000, 3, 1));
+    writePhoto(folder / "sticker.png", discPicture(1000, 1000, 4, 1));
+    writePhoto(folder / "white.png", plainPicture(8, 8, kWhite));
+    for (const __tag_size size : {__tag_size{340, 170}, {113, 340}, {340, 57}}) {
+        const Picture expected = discPicture(size.cx, size.cy, 3, 8);
+        const Place place = over({0, 0, size.cx, size.cy});
+        Scene scene;
+        const struct {
+            const char* why;
+            ILayer* layer;
+            IMask* mask;
+        } cases[] = {
+            {"a photo", scene.photo(folder / "disc.jpg", place), nullptr},
+            {"a sticker", scene.photo(folder / "sticker.png", place), nullptr},
+            {"a tile", scene.tiles(folder / "sticker.png", place, {1000, 1000}), nullptr},
+            {"a mask", scene.photo(folder / "white.png", place), scene.fileMask(folder / "disc.png", place)},
+        };
+        for (const auto& [why, layer, mask] : cases) {
+            IPage* const page = scene.page(size.cx, size.cy, 0);
+            scene.frame(page, layer, mask);
+            EXPECT_TRUE(areClose({expected}, {draw(page, {0, 0, size.cx, size.cy})}, {.psnr = 36}))
+                << why << " at " << size.cx << " x " << size.cy;
+        }
+    }
+}
+
 struct Spot {
     double area = 0, x = 0, y = 0;
     explicit Spot(const Picture& coverage) {
@@ -212,6 +256,40 @@ TEST(Frames, HaveTheAreaAndTheCentreThatCairoGives) {
             stepToEnd(photo);
             EXPECT_TRUE(areClose({expected}, {read(photo, canvas, 1, DQ_HIGH, 99)}, {.largest = 20}));
         }
+}
+
+// While a page is edited, its photos are drawn by themselves and cut by their masks afterwards.
+TEST(Frames, APhotoHasItsOwnOutlineButNoSecondEdgeAlongItsMask) {
+    const __tag_rect canvas = {0, 0, 100, 100};
+    constexpr struct {
+        const char* why;
+        Place photo, mask;
+        double area;
+    } kCases[] = {
+        {"turned, in a mask that is a little smaller", {50, 50, 80, 50, 30}, {50, 50, 78, 48, 30}, 80 * 50},
+        {"turned, in one that it fills", {50, 50, 80, 50, 30}, {50, 50, 80, 50, 30}, 82.5 * 52.5},
+        {"under an upright mask", {50, 50, 80, 50, 30}, {50, 50, 40, 30}, 40 * 30},
+        {"filling its mask, on broken pixels", {50.3, 50.4, 80.5, 50.5}, {50.3, 50.4, 80.5, 50.5}, 81 * 51},
+        {"filling it in one direction", {50.3, 50.4, 60.5, 50.5}, {50.3, 50.4, 80.5, 50.5}, 60.5 * 51},
+    };
+    for (const auto& [why, photo, mask, area] : kCases) {
+        SCOPED_TRACE(why);
+        Scene scene;
+        ILayer* const layer = scene.photo(fixturePath("420.jpg"), photo);
+        IMask* const frame = scene.rectangle(mask);
+        scene.frame(scene.page(100, 100), layer, frame);
+        const Picture drawn = draw(layer, canvas, 4), cut = draw(frame, canvas, 1);
+        double covered = 0;
+        int lost = 0;
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 100; ++x) {
+                const int alpha = drawn.at(x, y)[3], inside = *cut.at(x, y);
+                covered += alpha / 255.0;
+                lost = std::max(lost, inside * (255 - alpha) / 255);
+            }
+        EXPECT_NEAR(covered / area, 1, 0.02);
+        EXPECT_LE(photo.width < mask.width ? 0 : lost, 4);
+    }
 }
 
 TEST(Frames, ABorderIsARingInsideTheEdgeInTheParentsUnits) {

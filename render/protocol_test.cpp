@@ -167,7 +167,7 @@ TEST(Requests, EndReadyWhateverCannotBeDrawn) {
         }
 }
 
-TEST(Requests, APageThatLacksAFrameForLackOfMemorySaysSoAndTriesAgain) {
+TEST(Requests, APictureThatCannotBeReadCostsOnlyItsPlace) {
     const TestFolder folder;
     writePhoto(folder / "red.png", plainPicture(4, 4, kRed));
     // Its header claims more pixels than anybody will be given. The checksum is that of these numbers.
@@ -179,14 +179,11 @@ TEST(Requests, APageThatLacksAFrameForLackOfMemorySaysSoAndTriesAgain) {
     scene.frame(scene.frame(page), scene.photo(folder / "huge.png", {50, 50, 40, 40}));
     scene.frame(page, scene.photo(folder / "red.png", {150, 50, 40, 40}));
 
-    Picture drawn(200, 150);
-    MBITMAP bitmap = viewOf(drawn);
     page->Request(&kSheet, DRM_HQ_ONLY, kColorRgb24);
     ASSERT_TRUE(becomesReady(scene, page));
-    EXPECT_EQ(page->Get(&kSheet, &bitmap, DQ_HIGH), kNoMemory);
-    EXPECT_TRUE(hasColor(drawn, 150, 50, kRed));
+    EXPECT_TRUE(hasColor(read(page, kSheet), 150, 50, kRed));
     page->Request(&kSheet, DRM_HQ_ONLY, kColorRgb24);
-    EXPECT_FALSE(page->IsReady(&kSheet, DQ_HIGH, kColorRgb24));
+    EXPECT_TRUE(page->IsReady(&kSheet, DQ_HIGH, kColorRgb24)) << "nobody tries again";
 }
 
 TEST(Requests, AreRefusedWithTheirReason) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "render/context.h"
 #include "render/object_list.h"
 #include "render/pixels/transform.h"
@@ -83,8 +85,8 @@ public:
     _tagMATRIX toContext() const;
     Outline outline() const { return {m_settings.width, m_settings.height, toContext()}; }
     bool isShown() { return IsValid() && IsVisible(); }
-    // Whether the parent cuts away all of this item's edge.
-    virtual bool cutsEdgeOf(const Outline&) { return false; }
+    // What cuts the layer, when something does.
+    virtual std::optional<Outline> maskOutline() { return std::nullopt; }
     int32_t opacity() const { return std::clamp(m_settings.opacity, 0, 255); }
 
     CGlobalContext& context() const { return m_context; }

@@ -6,6 +6,9 @@
 namespace DozezUveraEngine {
 namespace {
 
+// Pixels. What is blurred further is seen no more, and would still be drawn from a sheet that large.
+constexpr int32_t kWidestBlur = 2048;
+
 // Leaves room in 32 bits beside the farthest box.
 int32_t rounded(double pixels) { return std::clamp(toI32(pixels + 0.5), -kFarthest / 4, kFarthest / 4); }
 
@@ -21,7 +24,8 @@ Shadow Shadow::scaled(ShadowType type, const _tagSHADOW_PARAM& param, const _tag
     CMatrix::GetRxRy(&toContext, &scaleX, &scaleY);
     const double scale = std::min(scaleX, scaleY);
     const int32_t blur = param.feather > 1 ? rounded((param.feather - 1) * scale + 1) : int32_t(param.feather);
-    return {type, rounded(param.x * scale), rounded(param.y * scale), blur, param.color, int32_t(param.opacity & 0xFF)};
+    return {type,        rounded(param.x * scale),     rounded(param.y * scale), std::min(blur, kWidestBlur),
+            param.color, int32_t(param.opacity & 0xFF)};
 }
 
 // An inner shadow is darkest along the edges that it has moved away from, so its box does not move.

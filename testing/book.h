@@ -30,7 +30,7 @@ struct BookSetup {
     int minPages = 4, maxPages = 40;
     bool cellsFillPage = false;  // also the front cover; else a ground of kPaperColor shows around them
     bool markedPhotos = false;   // white in the middle of the top left quarter, so that a mirrored page shows
-    int coverCells = 1;
+    int coverCells = 1, backCells = 0;
     const char* onEveryPage = "";  // further objects, in the project builder's language
 };
 
@@ -99,7 +99,8 @@ public:
 
     void writeCover(const std::string& path, int cells) const {
         write(path, "@page(CoverPage-background, 4848, @ground(bg, 4848)) @page(CoverPage-ground, 4848, " +
-                        rowOfCells(cells, 1224, 2400) + "@text(Copyright, -1224) @text(title, -600))");
+                        rowOfCells(cells, 1224, 2400) + rowOfCells(setup.backCells, -1224, 2400) +
+                        "@text(Copyright, -1224) @text(title, -600))");
     }
 
     TestFolder folder;

@@ -100,11 +100,12 @@ private:
     Rand48 m_random;
 };
 
-// What a dying process still says.
+// What a dying process still says, and where: a test may just be collecting what goes to the standard place.
 char g_current[80];
+int g_errors = STDERR_FILENO;
 
 void nameCurrent() {
-    if (write(STDERR_FILENO, g_current, std::strlen(g_current)) < 0) _exit(1);
+    if (write(g_errors, g_current, std::strlen(g_current)) < 0) _exit(1);
 }
 
 void dieNamingCurrent(int signal) {
@@ -117,6 +118,7 @@ void dieNamingCurrent(int signal) {
 class LastWords {
 public:
     LastWords() {
+        g_errors = dup(STDERR_FILENO);
 #ifdef __SANITIZE_ADDRESS__
         // The sanitizer sees to the other signals and reports them in more detail.
         __sanitizer_set_death_callback(nameCurrent);
@@ -130,6 +132,7 @@ public:
         setLimit(0);
         for (const int signal : m_signals) std::signal(signal, SIG_DFL);
         g_current[0] = '\0';
+        close(g_errors);
     }
     LastWords(const LastWords&) = delete;
     LastWords& operator=(const LastWords&) = delete;
@@ -164,9 +167,7 @@ std::vector<uint8_t> mutated(std::span<const uint8_t> sample, uint32_t seed) {
     return bytes;
 }
 
-void forEachMutation(const std::vector<std::vector<uint8_t>>& samples, int count,
-                     const std::function<void(std::vector<uint8_t>& bytes)>& check) {
-    ASSERT_FALSE(samples.empty());
+void forEachSeed(int count, const std::function<void(uint32_t seed)>& check) {
     uint32_t first = 0;
     if (const char* wanted = std::getenv("ZEL_MUTATIONS")) count = std::atoi(wanted);
     if (const char* only = std::getenv("ZEL_MUTATION")) {
@@ -178,8 +179,17 @@ void forEachMutation(const std::vector<std::vector<uint8_t>>& samples, int count
     LastWords lastWords;
     for (uint32_t seed = first; seed - first < static_cast<uint32_t>(count); ++seed) {
         SCOPED_TRACE("ZEL_MUTATION=" + std::to_string(seed));
-        std::vector<uint8_t> bytes = mutated(samples[seed % samples.size()], seed);
         lastWords.prepare(seed);
+        check(seed);
+        if (testing::Test::HasFailure()) return;  // the next thousand would say the same
+    }
+}
+
+void forEachMutation(const std::vector<std::vector<uint8_t>>& samples, int count,
+                     const std::function<void(std::vector<uint8_t>& bytes)>& check) {
+    ASSERT_FALSE(samples.empty());
+    forEachSeed(count, [&](uint32_t seed) {
+        std::vector<uint8_t> bytes = mutated(samples[seed % samples.size()], seed);
         const double start = processorSeconds();
         check(bytes);
 #ifdef __SANITIZE_ADDRESS__
@@ -193,6 +203,5 @@ void forEachMutation(const std::vector<std::vector<uint8_t>>& samples, int count
 #else
         (void)start, (void)kLongest;
 #endif
-        if (testing::Test::HasFailure()) return;  // the next thousand would say the same
-    }
+    });
 }

@@ -119,6 +119,14 @@ const std::vector<Fonts::Candidate>& Fonts::rank(const Style& style) {
     FcPatternAddInteger(wanted.get(), FC_SLANT, style.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
     FcConfigSubstitute(m_config.get(), wanted.get(), FcMatchPattern);
     FcDefaultSubstitute(wanted.get());
+    // A phone has no configuration that names a typeface for those it doesn't know.
+    for (const char* usual : {"Roboto", "Noto Sans", "Droid Sans"}) {
+        const FcValue name = {FcTypeString, {.s = fcText(usual)}};
+        FcPatternAddWeak(wanted.get(), FC_FAMILY, name, FcTrue);
+    }
+    int spacing;
+    if (FcPatternGetInteger(wanted.get(), FC_SPACING, 0, &spacing) != FcResultMatch)
+        FcPatternAddInteger(wanted.get(), FC_SPACING, FC_PROPORTIONAL);
     // Untrimmed, or a font that we cannot use would hide those behind it.
     FcResult result;
     ranking.patterns.reset(FcFontSort(m_config.get(), wanted.get(), FcFalse, nullptr, &result));

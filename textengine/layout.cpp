@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <numeric>
 
 #include "textengine/shaping.h"
 
@@ -16,7 +17,7 @@ constexpr double kSlack = 1e-6;
 std::vector<std::u16string_view> paragraphsOf(std::u16string_view text) {
     std::vector<std::u16string_view> paragraphs;
     do {
-        const size_t end = std::min(text.find_first_of(u"\r\n\u2028\u2029"), text.size());
+        const size_t end = std::min(text.find_first_of(u"\r\n\v\f\u0085\u2028\u2029"), text.size());
         paragraphs.push_back(text.substr(0, end));
         text.remove_prefix(end);
         text.remove_prefix(text.starts_with(u"\r\n") ? 2 : !text.empty());
@@ -45,18 +46,38 @@ public:
     Result run() {
         m_firstFont = m_fonts.find(m_settings.style, u"");
         if (!m_firstFont.face) return kFailed;
-        for (const std::u16string_view text : paragraphsOf(m_settings.text)) {
-            Paragraph paragraph;
-            ZEL_TRY(paragraph.shape(text, m_settings.style, m_fonts));
-            if (!addLines(paragraph)) break;
-        }
+        for (const std::u16string_view text : paragraphsOf(m_settings.text))
+            ZEL_TRY(m_paragraphs.emplace_back().shape(text, m_settings.style, m_fonts));
+        if (!fits(m_settings.size) && m_settings.smallestSize > 0) shrink();
         findExtent();
         return kOk;
     }
 
 private:
-    // False when the box is full.
-    bool addLines(const Paragraph& paragraph) {
+    // Small words are better than lost ones.
+    void shrink() {
+        int32_t fitting = m_settings.smallestSize, tooLarge = m_settings.size;
+        while (fitting + 1 < tooLarge) {
+            const int32_t size = std::midpoint(fitting, tooLarge);
+            (fits(size) ? fitting : tooLarge) = size;
+        }
+        if (fitting < m_settings.size) fits(fitting);
+    }
+
+    // Sets the lines in that size. False when the box has no room for some of the words.
+    bool fits(int32_t size) {
+        m_size = size;
+        m_height = 0;
+        m_outlines.clear();
+        m_layout.lines.clear();
+        m_layout.outlines.clear();
+        for (const Paragraph& paragraph : m_paragraphs)
+            if (const auto left = addLines(paragraph)) return std::ranges::all_of(*left, u_isWhitespace);
+        return true;
+    }
+
+    // Answers what is left of the whole text when the box is full.
+    std::optional<std::u16string_view> addLines(const Paragraph& paragraph) {
         const std::u16string_view text = paragraph.text();
         const auto insideWord = [&](size_t at) { return at > 0 && at < text.size() && !paragraph.mayStartLine(at); };
         size_t begin = 0;
@@ -65,10 +86,11 @@ private:
                 m_settings.box ? endOfLine(paragraph, begin, (m_settings.box->cx + kSlack) / m_size) : text.size();
             size_t shown = end;
             while (end < text.size() && shown > begin && u_isWhitespace(text[shown - 1])) --shown;
-            if (!addLine(paragraph.line(begin, shown, insideWord(begin) || insideWord(end)))) return false;
+            if (!addLine(paragraph.line(begin, shown, insideWord(begin) || insideWord(end))))
+                return std::u16string_view(m_settings.text).substr(text.data() - m_settings.text.data() + begin);
             begin = end;
         } while (begin < text.size());
-        return true;
+        return std::nullopt;
     }
 
     bool addLine(const std::vector<Run>& runs) {
@@ -121,10 +143,11 @@ private:
     }
 
     const Settings& m_settings;
-    const double m_size;
+    double m_size;
     Fonts& m_fonts;
     Layout& m_layout;
     Font m_firstFont;
+    std::vector<Paragraph> m_paragraphs;
     double m_height = 0;
     std::map<std::pair<std::shared_ptr<Face>, uint32_t>, const Outline*> m_outlines;
 };

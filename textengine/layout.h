@@ -22,6 +22,7 @@ struct Settings {
     std::u16string text;
     Style style;
     int32_t size = 36;
+    int32_t smallestSize = 0;  // for a text that doesn't fit its box; 0: the same
     bool underline = false;
     Shadow shadow;
     std::optional<__tag_size> box;

@@ -1,3 +1,5 @@
+#include <unicode/unorm2.h>
+
 #include <algorithm>
 #include <cmath>
 #include <new>
@@ -14,13 +16,25 @@ bool areFinite(std::initializer_list<double> numbers) {
     return std::ranges::all_of(numbers, [](double number) { return std::isfinite(number); });
 }
 
+// Names that come from a Mac have their accents apart from the letters, and many fonts have only both in one.
+std::u16string composed(std::u16string text) {
+    UErrorCode error = U_ZERO_ERROR;
+    const UNormalizer2* form = unorm2_getNFCInstance(&error);
+    std::u16string result(text.size() * 3, u'\0');  // it never grows more
+    const int32_t length = unorm2_normalize(form, text.data(), static_cast<int32_t>(text.size()), result.data(),
+                                            static_cast<int32_t>(result.size()), &error);
+    if (U_FAILURE(error)) return text;
+    result.resize(static_cast<size_t>(length));
+    return result;
+}
+
 class TextRenderer final : public ITextRenderer {
 public:
     explicit TextRenderer(std::shared_ptr<Fonts> fonts) : m_fonts(std::move(fonts)) {}
 
     Result SetText(const char* utf8) override {
         if (!utf8) return kBadArgument;
-        std::u16string text = toUtf16(utf8);
+        std::u16string text = composed(toUtf16(utf8));
         std::ranges::replace(text, u'\t', u' ');
         return change(m_settings.text, text);
     }
@@ -32,6 +46,9 @@ public:
         return family ? change(m_settings.style.family, std::string(family)) : kBadArgument;
     }
     Result SetFontSize(int32_t size) override { return size < 1 ? kBadArgument : change(m_settings.size, size); }
+    Result SetSmallestFontSize(int32_t size) override {
+        return size < 0 ? kBadArgument : change(m_settings.smallestSize, size);
+    }
     Result SetShadow(double blur, double offsetX, double offsetY, uint32_t color) override {
         if (!areFinite({blur, offsetX, offsetY})) return kBadArgument;
         return change(m_settings.shadow, {std::max(blur, 0.0), offsetX, offsetY, color});

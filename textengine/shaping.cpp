@@ -2,6 +2,8 @@
 
 #include <unicode/ubidi.h>
 #include <unicode/ubrk.h>
+#include <unicode/uchar.h>
+#include <unicode/uloc.h>
 
 #include <algorithm>
 #include <numeric>
@@ -25,6 +27,22 @@ hb_script_t scriptAt(std::u16string_view text, size_t at) {
     const hb_script_t script = hb_unicode_script(hb_unicode_funcs_get_default(), character);
     return script == HB_SCRIPT_INHERITED || script == HB_SCRIPT_UNKNOWN ? HB_SCRIPT_COMMON : script;
 }
+
+bool isBlankIn(const Face& face, std::u16string_view cluster) {
+    hb_codepoint_t glyph;
+    return cluster.size() == 1 && u_isWhitespace(cluster[0]) &&
+           hb_font_get_nominal_glyph(face.shaper(), cluster[0], &glyph);
+}
+
+bool isEmoji(std::u16string_view text, size_t at) {
+    UChar32 character;
+    U16_NEXT(text.data(), at, text.size(), character);
+    return u_hasBinaryProperty(character, UCHAR_EXTENDED_PICTOGRAPHIC) ||
+           u_hasBinaryProperty(character, UCHAR_EMOJI_PRESENTATION);
+}
+
+// Some letters differ between languages: Turkish parts fi, Serbian has its own italics.
+hb_language_t languageOfTheSystem() { return hb_language_from_string(uloc_getDefault(), -1); }
 
 }  // namespace
 
@@ -67,10 +85,12 @@ Result Paragraph::findRuns(const Style& style, Fonts& fonts) {
 
     for (size_t begin = 0, end; begin < m_text.size(); begin = end) {
         for (end = begin + 1; !m_startsCluster[end];) ++end;
-        Font font = fonts.find(style, m_text.substr(begin, end - begin));
+        Run* last = m_runs.empty() ? nullptr : &m_runs.back();
+        const std::u16string_view cluster = m_text.substr(begin, end - begin);
+        // A blank is as wide as the words around it want it.
+        Font font = last && isBlankIn(*last->font.face, cluster) ? last->font : fonts.find(style, cluster);
         if (!font.face) return kFailed;
         const hb_script_t script = scriptAt(m_text, begin);
-        Run* last = m_runs.empty() ? nullptr : &m_runs.back();
         if (last && last->level == levels[begin] && last->font == font &&
             (script == last->script || script == HB_SCRIPT_COMMON || last->script == HB_SCRIPT_COMMON)) {
             last->end = end;
@@ -89,6 +109,7 @@ std::vector<Glyph> Paragraph::glyphsOf(const Run& run) const {
                         unsigned(run.begin), int(run.end - run.begin));
     hb_buffer_set_direction(buffer.get(), run.level % 2 ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
     hb_buffer_set_script(buffer.get(), run.script);
+    hb_buffer_set_language(buffer.get(), languageOfTheSystem());
     hb_shape(run.font.face->shaper(), buffer.get(), nullptr, 0);
     if (run.level % 2) hb_buffer_reverse(buffer.get());
 
@@ -97,11 +118,14 @@ std::vector<Glyph> Paragraph::glyphsOf(const Run& run) const {
     const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer.get(), nullptr);
     const double scale = run.font.face->emsPerUnit();
     std::vector<Glyph> glyphs;
-    for (unsigned i = 0; places && i < count; ++i)
-        glyphs.push_back({infos[i].codepoint,
+    for (unsigned i = 0; places && i < count; ++i) {
+        // The only font with emoji may be a coloured one. A box in their place says less than nothing.
+        const bool isMissingEmoji = infos[i].codepoint == 0 && isEmoji(m_text, infos[i].cluster);
+        glyphs.push_back({isMissingEmoji ? kNoGlyph : infos[i].codepoint,
                           infos[i].cluster,
-                          places[i].x_advance * scale,
+                          isMissingEmoji ? 0 : places[i].x_advance * scale,
                           {places[i].x_offset * scale, places[i].y_offset * -scale}});
+    }
     return glyphs;
 }
 

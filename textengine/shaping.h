@@ -8,6 +8,9 @@
 
 namespace TextEngine {
 
+// Has no outline.
+inline constexpr uint32_t kNoGlyph = 0xFFFFFFFF;
+
 // Measures are in ems, y down.
 struct Glyph {
     uint32_t id;

@@ -109,6 +109,7 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
     } kCases[] = {
         {"LF, CR and CR LF", "n\nnn\rn\r\nn", 0, 0, 2, 4},
         {"the separators of Unicode", "n\u2028nn\u2029n", 0, 0, 2, 3},
+        {"controls that end a line", "n\vnn\fn\u0085n", 0, 0, 2, 4},
         {"an end at the very end adds none", "n\n\nn\n", 0, 0, 1, 3},
         {"the document's empty text", "\r\n", 0, 0, 0, 1},
         {"no text", "", 100, 100, 0, 1},
@@ -126,6 +127,28 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
     EXPECT_EQ(sumOf(Text("\r\n").coverage({-50, -50, 50, 50})), 0);
     EXPECT_LT(Text("officeoffice").measure(36).width, 38) << "not even where a ligature is broken";
     EXPECT_EQ(Text("京n").measure().height, Text("n京").measure().height) << "as high as its highest font";
+}
+
+TEST(TextEngine, ShrinksWhatWouldLoseWords) {
+    const double wide = Text("nnn").measure().width;
+    const struct {
+        const char *why, *text;
+        int boxHeight, smallest, lines, size;
+    } kCases[] = {
+        {"it fits", "nnn\nnnn", 84, 12, 2, 36},
+        {"a line too many", "nnn\nnnn\nnnn", 84, 12, 3, 24},
+        {"only line ends are left", "nnn\nnnn\n\n\n", 84, 12, 2, 36},
+        {"not even so", "nnn\nnnn\nnnn", 84, 30, 2, 30},
+        {"it may not", "nnn\nnnn\nnnn", 84, 0, 2, 36},
+        {"its least size is no less", "nnn\nnnn\nnnn", 84, 40, 2, 36},
+    };
+    for (const auto& c : kCases) {
+        const Text text(c.text);
+        text->SetSmallestFontSize(c.smallest);
+        const Extent extent = text.measure(100, c.boxHeight);
+        EXPECT_NEAR(extent.width, wide * c.size / 36, 0.01) << c.why;
+        EXPECT_NEAR(extent.height, c.lines * kLine * c.size / 36, 0.01) << c.why;
+    }
 }
 
 TEST(TextEngine, AlignsLinesWithinTheWidestAndDrawsTheLastMeasure) {
@@ -210,6 +233,10 @@ TEST(TextEngine, MakesUpStylesAndFallsBackOnOtherFonts) {
 
     EXPECT_EQ(Text("رحلتنا", "DejaVu Serif").coverage(kRegion), Text("رحلتنا").coverage(kRegion));
     EXPECT_NE(Text("Serif", "DejaVu Serif").coverage(kRegion), Text("Serif").coverage(kRegion));
+    EXPECT_EQ(Text("Zu\u0308rich o\u031B\u0309").coverage(kRegion), Text("Zürich \u1EDF").coverage(kRegion));
+    // A blank between Chinese letters comes from their font.
+    const double inside = Text("京 京").measure().width - Text("京京").measure().width;
+    EXPECT_GT(std::abs(inside - (Text("n n").measure().width - Text("nn").measure().width)), 0.1);
     for (const char* face : {"", "No Such Face", "DejaVu Serif-20:bold"})
         EXPECT_EQ(Text("Serif", face).coverage(kRegion), Text("Serif").coverage(kRegion)) << face;
 }
@@ -314,6 +341,22 @@ TEST(TextEngine, AnswersOneWithoutAUsableFont) {
         const Result result = Text("Ab", "", factory)->Measure(&extent.width, &extent.height);
         EXPECT_TRUE(result == kFailed || (result == kOk && kept > 300)) << kept;
     }
+    setenv("FONTCONFIG_FILE", usual.c_str(), 1);
+}
+
+TEST(TextEngine, KnowsAPhoneWithoutAConfiguration) {
+    const std::string usual = getenv("FONTCONFIG_FILE"), files = usual.substr(0, usual.rfind('/')) + "/files/";
+    const TestFolder folder;
+    for (const char* font : {"DejaVuSans.ttf", "DejaVuSansMono.ttf"}) writeFile(folder / font, readFile(files + font));
+    writeFile(folder / "fonts.conf",
+              "<fontconfig><dir>" + folder.path() + "</dir><cachedir>" + folder / "cache" + "</cachedir></fontconfig>");
+    setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
+    TextRendererFactory factory(nullptr);
+    for (const char* face : {"", "No Such Face"})
+        EXPECT_EQ(Text("iiMM", face, factory).measure().width, Text("iiMM", "DejaVu Sans", factory).measure().width);
+    // Neither has this one.
+    EXPECT_EQ(Text("a\U0001FAE0b", "DejaVu Sans", factory).measure().width,
+              Text("ab", "DejaVu Sans", factory).measure().width);
     setenv("FONTCONFIG_FILE", usual.c_str(), 1);
 }
 

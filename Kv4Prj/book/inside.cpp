@@ -3,9 +3,18 @@
 using namespace ProjectEngine;
 
 Backgrounds backgroundsOf(IKv4PrjPage& page) {
-    IKvPrjObjBase* right = nullptr;
-    auto left = adopt(page.QueryBgSpreadObjEx(&right));
-    return {std::move(left), adopt(right)};
+    IKvPrjObjBase* held = nullptr;
+    auto first = adopt(page.QueryBgSpreadObjEx(&held));
+    auto second = adopt(held);
+    if (first && isInRightHalf(*first)) std::swap(first, second);
+    return {std::move(first), std::move(second)};
+}
+
+BgSpreadMode spreadModeOf(IKv4PrjPage& page, const Backgrounds& backgrounds) {
+    if (page.GetSupportBgSpreadCount() < 2) return kBgWholeSpread;
+    if (const int32_t stored = page.GetPropInt(u"BgSpreadMode", 0)) return static_cast<BgSpreadMode>(stored);
+    if (!backgrounds.right || !isInRightHalf(*backgrounds.right)) return kBgWholeSpread;
+    return backgrounds.left ? kBgBothHalves : kBgRightHalf;
 }
 
 CQuvStringW edgesAsText(const tagDRECT& edges) {

@@ -10,11 +10,14 @@
 #include "Kv4Prj/objects/objects.h"
 #include "foundation/wide_string.h"
 
-// A single background counts as the left one.
+// A single one is the left one, unless it is marked for the right half.
 struct Backgrounds {
     CKVAutoPtr<IKvPrjObjBase> left, right;
+    IKvPrjObjBase* first() const { return left ? left : right; }
 };
 Backgrounds backgroundsOf(IKv4PrjPage& page);
+// How they cover the sheet, also where no page property says it: those for two halves share a spread.
+BgSpreadMode spreadModeOf(IKv4PrjPage& page, const Backgrounds& backgrounds);
 inline int32_t logoFlagOf(IKv4PrjPage& page) { return page.GetPropInt(u"LogoPageFlag", kOrdinaryPage); }
 CQuvStringW edgesAsText(const ProjectEngine::tagDRECT& edges);
 

@@ -69,7 +69,7 @@ TEST(Paper, HasRectanglesForTheCutAndTheForeground) {
          none,
          {113, 38, 2438, 2438},
          {113, 38, 2438, 2438}},
-        {"spread", kSpread, paperOf(8, 8, 0.125), {4950, 2475}, none, {39, 37, 4912, 2438}, {39, 37, 4912, 2438}},
+        {"spread", kSpread, paperOf(8, 8, 0.125), {4950, 2475}, none, {75, 37, 4875, 2438}, {75, 37, 4875, 2438}},
         {"percent", kPlain, paperOf(8, 5), {2400, 1500}, percent, {0, 0, 2400, 1500}, {96, 60, 2304, 1440}},
         {"even border", kBook, paperOf(8, 5), {2400, 1500}, percent, {0, 0, 2400, 1500}, {96, 96, 2304, 1404}},
         {"inches", kPlain, paperOf(8, 5), {2400, 1500}, inches, {0, 0, 2400, 1500}, {75, 75, 2325, 1425}},

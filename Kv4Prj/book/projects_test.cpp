@@ -36,11 +36,13 @@ TEST_F(Projects, FromATemplateGetAnIdentityAndNoFile) {
 
     const CQuvStringW saved = files.path("saved.qrv");
     ASSERT_EQ(book->SavePeProject(saved), 1);
-    const auto reloaded = files.emptyBook(BookBinding::Butterfly);
+    const auto reloaded = files.emptyBook();
     ASSERT_EQ(reloaded->CreateFromPePrj(theme, saved), 1);
     EXPECT_EQ(reloaded->GetPEPropWrapper()->GetPropertyText(u"SignNum"), number) << "it stays the same book";
     EXPECT_NE(reloaded->GetPEPropWrapper()->GetPropertyText(u"Guid"), properties.GetPropertyText(u"Guid"));
-    EXPECT_EQ(reloaded->IsButterflyBinding(), 1);
+    const auto layFlat = files.emptyBook(BookBinding::Butterfly);
+    EXPECT_EQ(layFlat->CreateFromPePrj(theme, saved), 0) << "pages never become spreads";
+    EXPECT_EQ(layFlat->GetPePrj(), nullptr);
 }
 
 TEST_F(Projects, OpenOnlyByTheirOwnExtension) {

@@ -1,5 +1,7 @@
 // Covers, inner pages and spreads; and what may be done with them.
 
+#include <algorithm>
+
 #include "testing/plain_book.h"
 
 using namespace ProjectEngine;
@@ -36,7 +38,7 @@ TEST(BookStructure, TellsCoversFromInnerPages) {
     EXPECT_EQ(std::pair(first, last), std::pair(1, 8));
     EXPECT_EQ(book->GetInnerPagesCount(1), 8) << "only spreads count twice";
     book->SetPropInt(u"SubType", kButterflySubType);
-    EXPECT_EQ(book->GetInnerPagesCount(1), 14) << "its first and last spread would be half a cover";
+    EXPECT_EQ(book->GetInnerPagesCount(1), 16) << "the document has another binding now";
     EXPECT_EQ(files.bookOf(tenPages(), BookBinding::Butterfly)->GetInnerPagesCount(1), 16);
 
     const auto holed = files.bookOf("@page(outFrontCover, @empty(coverwhole, 0, 0, 9, 9))" + pagesNamed({"Page1"}));
@@ -164,6 +166,39 @@ TEST(Spread, GivesEachHalfItsBackground) {
     EXPECT_EQ(page->GetPropInt(u"BgSpreadMode", 0), kBgWholeSpread);
     EXPECT_TRUE(isAbout(rectOf(PH::GetSub(page->GetBackgroundPage(), 0)), {0, 0, 4800, 2400}, 1));
     EXPECT_EQ(page->InsertBgSpreadObjEx(nullptr, nullptr, 1), 0);
+}
+
+TEST(Spread, KeepsTheGroundsOfADesignerInTheirHalves) {
+    const PlainBook files;
+    const std::string left = "@picture(bg, -600, 0, 1200, 2400, paper.jpg)",
+                      right = "@picture(bg, 600, 0, 1200, 2400, paper.jpg)";
+    for (const std::string& grounds : {left + right, right + left}) {
+        const auto book = files.bookOf("@page(Page1, " + grounds + " @cell(0, 0, 600, 400))", BookBinding::Butterfly);
+        const auto page = adopt(book->QueryInnerPage(0));
+        const auto rectsOn = [&](const KV4_PAPER& paper) {
+            setPaper(*page, paper, 2);
+            std::vector<tagDRECT> rects;
+            for (int32_t index = 0; index < page->GetBgObjsCount(); ++index)
+                rects.push_back(rectOf(objectOf(adopt(page->QueryBgObj(index)))));
+            std::ranges::sort(rects, {}, &tagDRECT::left);
+            return rects;
+        };
+        for (const double height : {4.0, 5.0}) {
+            const auto rects = rectsOn(paperOf(4, height));
+            ASSERT_EQ(rects.size(), 2);
+            EXPECT_TRUE(isAbout(rects[0], {0, 0, 1200, 300 * height}, 1));
+            EXPECT_TRUE(isAbout(rects[1], {1200, 0, 2400, 300 * height}, 1));
+        }
+        // The user takes the left one away.
+        for (int32_t index : {0, 1})
+            if (const auto ground = adopt(page->QueryBgObj(index)); rectOf(objectOf(ground)).left < 600) {
+                page->RemoveObj(ground);
+                break;
+            }
+        const auto rects = rectsOn(paperOf(5, 4));
+        ASSERT_EQ(rects.size(), 1);
+        EXPECT_TRUE(isAbout(rects[0], {1500, 0, 3000, 1200}, 1));
+    }
 }
 
 }  // namespace

@@ -56,15 +56,46 @@ TEST(TemplatePages, LoseNothingWhateverTheyHold) {
     for (const auto& c : cases) EXPECT_EQ(outlineOf(firstPage(files.bookOf(c.pages))), c.outline) << c.why;
 }
 
+// Of all that lies on the page, through two changes of its shape.
+std::vector<std::pair<std::string, tagDRECT>> placesOnTwoPapers(IKv4Prj& project) {
+    std::vector<std::pair<std::string, tagDRECT>> places;
+    for (const KV4_PAPER& paper : {paperOf(8, 8, 0.125), paperOf(12, 8, 0.125)}) {
+        setPaper(project, paper);
+        PH::Objects objects;
+        PH::EnumPageObjsRecursive(firstPage(&project), objects);
+        for (IObject* object : objects) places.emplace_back(object->GetIdentifier(), rectOf(object));
+    }
+    return places;
+}
+
+TEST(TemplatePages, AreNamedAndFittedAlsoWhereTheyAreLocked) {
+    const PlainBook files;
+    constexpr char kPage[] = R"(
+        @page(Page1, @paper() @picture(cl--bg, 300, 200, 800, 600, paper.jpg) @cell(0, 0, 900, 600)))";
+    const auto free = files.rawProject(kPage), locked = files.rawProject(kPage);
+    IPage* page = firstPage(locked);
+    PH::Objects objects;
+    PH::EnumPageObjs(page, objects);
+    ASSERT_EQ(objects.size(), 3);
+    for (IObject* object : objects) object->Lock(true);
+    page->Lock(true);
+    locked->GetPePrj()->Lock(true);
+
+    for (IKv4Prj* project : {free.get(), locked.get()}) KPIG::PreProcessTemplatePrj(project->GetPePrj());
+    EXPECT_EQ(outlineOf(page), "background(bgSpread cl) foreground(fr)");
+    const auto places = placesOnTwoPapers(*free), lockedPlaces = placesOnTwoPapers(*locked);
+    ASSERT_EQ(places.size(), 10);
+    for (size_t index = 0; index < places.size(); ++index)
+        EXPECT_TRUE(isAbout(lockedPlaces[index].second, places[index].second, 0.01)) << places[index].first;
+
+    for (IObject* object : objects) EXPECT_TRUE(object->IsLockFlagOn()) << object->GetIdentifier();
+    EXPECT_TRUE(page->IsLockFlagOn() && locked->GetPePrj()->IsLocked());
+}
+
 TEST(TemplatePages, StayFlatWhereNoHolderCanBeMade) {
     const PlainBook files;
     const auto raw = files.rawProject(kDesignerPage);
     IPage* page = firstPage(raw);
-    page->Lock(true);
-    EXPECT_EQ(KPIG::SperateFgAndBg(page), 0);
-    EXPECT_EQ(outlineOf(page), "bg photo--bg title") << "a locked page";
-    page->Lock(false);
-
     CKv4PrjFactory::UnInit();
     EXPECT_EQ(KPIG::SperateFgAndBg(page), 0);
     EXPECT_EQ(outlineOf(page), "bg photo--bg title") << "no material project";

@@ -1,5 +1,7 @@
 #include "Kv4Prj/framework/access.h"
 
+#include <algorithm>
+
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "foundation/string_tools.h"
@@ -40,6 +42,12 @@ BookPtr currentBook(IKvBookModuleInternal* module) {
 
 BookPtr givenOrCurrentBook(IKv4Prj* project, IKvBookModuleInternal* module) {
     return project ? asBook(project) : currentBook(module);
+}
+
+BookCovers coversOf(IKv4BookPrj& book) {
+    if (book.IsSpreadedBook()) return BookCovers::OnePiece;
+    const BookPagePtr last = adopt(book.QueryBookPage(book.GetKvPageCount() - 1));
+    return last && last->GetPageType() == kPageTypeOuterBackCover ? BookCovers::Apart : BookCovers::None;
 }
 
 BookPages innerPagesOf(IKv4BookPrj& book) {
@@ -117,8 +125,25 @@ bool isCatalogUsable(IKvBookModuleInternal* module) {
     return service && service->GetCatalogState(1) != kUnusable;
 }
 
+bool isCalendar(IKvBookModuleInternal* module, IOrderProduct* product) {
+    IKv4FrameWork* framework = frameworkOf(module);
+    Rovenqua::IProductMgr* service = framework ? framework->GetPrintService() : nullptr;
+    if (!service || !product) return false;
+    const auto list = [&](uint32_t* ids, size_t capacity) {
+        constexpr uint32_t kAnyState = ~0u;
+        return service->GetProductListByType(u"Calendars", nullptr, ids, static_cast<uint32_t>(capacity), kAnyState);
+    };
+    std::vector<uint32_t> calendars(list(nullptr, 0));
+    list(calendars.data(), calendars.size());
+    return std::ranges::count(calendars, product->GetParentID()) > 0;
+}
+
 bool isLayFlat(IOrderProduct* product) {
     return IsButterflyBindingType(textOf(product, &IOrderProduct::GetBindingType));
+}
+
+bool hasBindingOf(IKv4BookPrj& book, IOrderProduct* product) {
+    return !product || isLayFlat(product) == (book.IsButterflyBinding() != 0);
 }
 
 bool hasWindow(IOrderProduct* product) { return product && product->GetBookType() == BOOK_CLASSIC_WINDOW; }

@@ -22,6 +22,14 @@ BookPtr asBook(IKv4Prj* project);
 BookPtr currentBook(IKvBookModuleInternal* module);
 BookPtr givenOrCurrentBook(IKv4Prj* project, IKvBookModuleInternal* module);
 
+// Which covers a book has, told by its own pages.
+enum class BookCovers {
+    None,      // a calendar or a card, whose pages all show
+    OnePiece,  // the first page is the whole sheet, with front and back
+    Apart,     // the first page is the front, and the last one the back
+};
+BookCovers coversOf(IKv4BookPrj& book);
+
 BookPages innerPagesOf(IKv4BookPrj& book);
 BookPages coverPagesOf(IKv4BookPrj& book);
 // The first one.
@@ -46,7 +54,11 @@ ProductPtr productOf(IKvBookModuleInternal* module, uint32_t id);
 ProductPtr givenOrSelectedProduct(IKvBookModuleInternal* module, uint32_t id);
 // False also while the print service must not be asked.
 bool isCatalogUsable(IKvBookModuleInternal* module);
+// What the catalogue lists under "Calendars".
+bool isCalendar(IKvBookModuleInternal* module, Rovenqua::IOrderProduct* product);
 bool isLayFlat(Rovenqua::IOrderProduct* product);
+// Spreads never become single pages, nor these spreads. A product that is not known may be bound in either way.
+bool hasBindingOf(IKv4BookPrj& book, Rovenqua::IOrderProduct* product);
 bool hasWindow(Rovenqua::IOrderProduct* product);
 // Front and back are printed, each on a page of its own.
 bool hasPrintedSides(Rovenqua::IOrderProduct* product);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Kv4Prj/framework/module.h"
+#include "Kv4Prj/framework/paper/cover_plan.h"
 #include "Kv4Prj/tools/tools.h"
 #include "foundation/geometry.h"
 
@@ -14,20 +15,12 @@ namespace Rovenqua {
 struct IOrderProduct;
 }
 
-// What IOrderProduct::GetBookType answers.
-enum BookType : int32_t {
-    BOOK_CLASSIC_HARD = 1,
-    BOOK_CLASSIC_WINDOW = 2,
-    BOOK_CUSTOM_HARD_E = 3,
-    BOOK_CUSTOM_HARD_F = 4,
-    BOOK_THUMB_COPIES = 5,
-    BOOK_FIRST_PRINTED = 50,
-    BOOK_LAST_PRINTED = 98,
-};
-
 class BKT {
 public:
     explicit BKT(IKvBookModuleInternal* module) : m_module(module) {}
+
+    // What the printer reads in the book's properties: its paper, and which luxury book it is.
+    static void NoteProduct(IKv4BookPrj& book, Rovenqua::IOrderProduct& product);
 
     // --- Printed covers
 
@@ -38,9 +31,15 @@ public:
     bool PreProcessCustomCover(IKv4Prj* coverProject, int32_t);
     // Gives the book copies of those cover pages that its product has, in place of its own unless it shall keep them.
     void CopyCoverPages(IKv4Prj* coverProject, IKv4BookPrj* book, bool keepCover, const int32_t* holeFlag);
+    // Where a page of its type belongs.
+    static void InsertCoverPage(IKv4BookPrj& book, IKv4BookPage& page);
+    // CopyCoverPages from the template's design, and for boards behind the print from the hard cover as well.
+    void PutOnPrintedCover(IKv4Prj* design, IKv4BookPrj* book);
     // Sizes the cover for the product and the book's thickness. False when no page changed.
     bool InitCustomCoverPaperInfo(IKv4BookPrj* book, Rovenqua::IOrderProduct* product);
-    // The same for the book's own product, after its number of pages has changed. Other covers have no spine.
+    // The same, and dresses what is not printed.
+    void FitCover(IKv4BookPrj* book, Rovenqua::IOrderProduct* product);
+    // After the number of pages has changed. Other covers than printed ones have no spine.
     void FitSpine(IKv4BookPrj* book);
     bool GetTemplateCover(IKv4BookPrj* book, CQuvStringW& coverFile);
     // The first "cover/*.cover" beside a template; empty when there is none.
@@ -51,6 +50,8 @@ public:
     // CopyCoverPages from a project below the content folder. False, and the book stays, when it cannot be read.
     bool CopyCoverPagesOfFile(CQuvStringW resource, IKv4BookPrj* book, bool keepCover);
     static constexpr char16_t kHardCoverFile[] = u"Modules\\RodadEvur\\BookHardCoverPrj\\cover.prj";
+    // Texture, colours and window, as the product has them.
+    void DressHardCover(IKv4BookPrj* book, Rovenqua::IOrderProduct* product);
     static CQuvStringW GetDefaultTexture(bool luxury);
     void SetHardNotPrintedCoverOutTexture(IKv4BookPrj* book, CQuvStringW textureFile);
     // The one that the cover has.
@@ -119,14 +120,15 @@ private:
     IKvBookModuleInternal* m_module;
 };
 
-// Puts a book on a product's paper: its inner pages, its cover, its number of pages.
+// Puts a book on a product's paper: its inner pages, its cover, its number of pages. 0, and the book stays, for a
+// product that is bound in the other way.
 //
 // Each entry takes a KV4_PAPER* whose product id names the product, and fills in the rest. The second argument is an
 // IKv4Prj*, or one of the two numbers below. No undo node comes back.
 class CKvBookDoSetPaperImp : public KvObject<IDoToolBase> {
 public:
     static constexpr intptr_t kCurrentBook = 0;
-    static constexpr intptr_t kCurrentBookSwitched = 1;  // gets a new cover when it is to change its binding
+    static constexpr intptr_t kCurrentBookSwitched = 1;  // the same: no book changes its binding
 
     explicit CKvBookDoSetPaperImp(IKvBookModuleInternal* module) : m_module(module) {}
 
@@ -145,10 +147,8 @@ private:
     int32_t run(uintptr_t paper, intptr_t book, Work work);
     void setInnerPapers(IKv4BookPrj& book, const KV4_PAPER& paper);
     void _UpdateFirstInnerPageForCover(IKv4BookPrj& book, const KV4_PAPER& paper, bool wasBehindWindow);
-    void _SetCoverPagePaperInfo(const KV4_PAPER& paper, IKv4BookPrj& book);
-    void _ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj& book, bool force, Work work);
+    void _ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj& book, Work work);
     bool replaceCover(IKv4BookPrj& book, Rovenqua::IOrderProduct& product);
-    void _InitNotPrintedHardCoverObjs();
     void _LimitInnerPageCount(IKv4BookPrj& book, const KV4_PAPER& paper);
 
     IKvBookModuleInternal* m_module;

@@ -133,7 +133,7 @@ protected:
     ~IKvBookModuleInternal() = default;
 };
 
-// Null while no book module is active.
+// As GetAppFrameWork. Null while no book module is active.
 IKvBookModuleInternal* GetModInternal();
 void SetModInternal(IKvBookModuleInternal* module);
 
@@ -185,6 +185,8 @@ struct IKv4PrjLib : IKvUnknown {
     // A new book of that template with the project's photos and texts. Mode 0 chooses its pages by their number of
     // photos, any other by the place that the old pages had in their template. No project is current afterwards.
     virtual IKv4Prj* SwitchTemplate(IKv4Prj* project, const CQuvStringW& templateName, uint32_t, int32_t mode) = 0;
+    // 0 for a template that the catalogue doesn't list.
+    virtual uint32_t GetProductOfTemplate(const CQuvStringW& templateFile) = 0;
     // The texts that are the user's own.
     virtual int32_t CountNoPlaceHolderObj(IKv4Prj* project) = 0;
 
@@ -201,7 +203,7 @@ protected:
 
 // 0 is success.
 int32_t fnKv4PrjInit(IKv4FrameWork* framework, IKv4PrjLib** library);
-// The library that was made last; null before, and when that one has gone.
+// As GetAppFrameWork: the library of the album that this thread works for. Null when there is none.
 IKv4PrjLib* GetPrjLibImp();
 
 // Wrappers of the active module's kind, or else plain ones. Never null.

@@ -55,7 +55,7 @@ TEST_F(ModuleFile, KeepsPropertiesByTheirNames) {
         std::string(256, 'a') + "</prop_long>");
     EXPECT_EQ(property(module, u"x") + property(module, u"p_x") + property(module, u"X"), "122.5none");
     EXPECT_EQ(property(module, u""), "none");
-    EXPECT_EQ(property(module, u"long"), "") << "longer than any value may be";
+    EXPECT_EQ(property(module, u"long"), std::string(255, 'a')) << "as much as a value may hold";
     EXPECT_EQ(module.GetPropInt(u"x", 7), 12);
     EXPECT_EQ(module.GetPropInt(u"word", 7), 0) << "a text, but no number";
     EXPECT_EQ(module.GetPropInt(u"missing", 7), 7);

@@ -36,8 +36,8 @@ TEST_F(SetPaper, GivesTheBookTheCoverOfItsNewProduct) {
         BookKind from, to;
         const char* outline;
     } cases[] = {
-        {BookKind::Printed, BookKind::Hard, "Ff111111bB"},  {BookKind::Hard, BookKind::Printed, "Sf11111110b"},
-        {BookKind::Printed, BookKind::Tall, "Sf111111b"},   {BookKind::Window, BookKind::Hard, "Ff11111110bB"},
+        {BookKind::Printed, BookKind::Hard, "Ff11111101bB"}, {BookKind::Hard, BookKind::Printed, "Sf11111110b"},
+        {BookKind::Printed, BookKind::Tall, "Sf111111b"},    {BookKind::Window, BookKind::Hard, "Ff11111110bB"},
         {BookKind::Hard, BookKind::Window, "Ff11111110bB"},
     };
     for (const auto& [from, to, outline] : cases) {
@@ -53,12 +53,29 @@ TEST_F(SetPaper, GivesTheBookTheCoverOfItsNewProduct) {
     }
 }
 
-TEST_F(SetPaper, NamesThePhotosThatFindNoPlaceOnTheNewCover) {
-    BookShop shop;
-    ASSERT_NE(shop.create(), nullptr);
-    const std::string log = logOf([&] { change(shop, BookKind::Hard); });
-    EXPECT_NE(log.find("left out (no place on the new cover): " + toUtf8(shop.photos[0])), log.npos);
-    EXPECT_EQ(log.find(toUtf8(shop.photos[1])), log.npos);
+TEST_F(SetPaper, KeepsThePhotosOfTheOldCoverWhileThereIsRoom) {
+    const struct {
+        const char* why;
+        int emptied, maxPages;  // an inner page that has lost its photo, or -1
+        const char* outline;
+        bool kept;
+    } cases[] = {
+        {"on new pages, before the last one", -1, 8, "Ff11111101bB", true},
+        {"in an empty cell", 3, 8, "Ff111111bB", true},
+        {"nowhere in a full book", -1, 6, "Ff111111bB", false},
+    };
+    for (const auto& [why, emptied, maxPages, outline, kept] : cases) {
+        SCOPED_TRACE(why);
+        BookShop shop({.maxPages = maxPages});
+        ASSERT_NE(shop.create(), nullptr);
+        if (emptied >= 0)
+            cellsOf(*adopt(shop.book()->QueryInnerPage(emptied)))[0]->SetLayerFileName(CKvPath::GetDemoPicFile());
+        const std::string log = logOf([&] { change(shop, BookKind::Hard); });
+        EXPECT_EQ(outlineOf(*shop.book()), outline);
+        EXPECT_EQ(std::ranges::count(photosOf(*shop.book()), shop.photos[0]), kept);
+        EXPECT_EQ(log.find("left out (no room): " + toUtf8(shop.photos[0])) == log.npos, kept);
+        EXPECT_EQ(log.find(toUtf8(shop.photos[1])), log.npos);
+    }
 }
 
 TEST_F(SetPaper, OfAnUnknownProductKeepsTheCover) {

@@ -75,6 +75,10 @@ TEST(ShareFile, OfAFailedExportLosesNothing) {
              e.sounds.push_back({e.shop.folder / "gone.aac", 3, 5});
          }},
         {"a missing music", kFailed, [](Export& e) { e.music = e.shop.folder / "gone.mp3"; }},
+        {"no photo that can be read", kNotReady,
+         [](Export& e) {
+             for (const CQuvStringW& photo : e.shop.photos) std::filesystem::remove(toUtf8(photo));
+         }},
         {"a disk without room for a page", kFailed, [](Export&) {}, BookKind::Printed, 1000},
         {"a disk without room for the pack", kFailed, [](Export&) {}, BookKind::Printed, kRoomForPages},
         {"no last cover", kNotReady, [](Export&) {}, BookKind::LayFlat},
@@ -92,12 +96,15 @@ TEST(ShareFile, OfAFailedExportLosesNothing) {
         share.sounds = {{share.sound("page.aac"), 2, 7}};
         const std::vector<std::string> recordings = {share.intro, share.music, share.extra, share.sounds[0].path};
         c.spoil(share);
-        const std::string target = readFile(share.target);
+        const std::string target = readFile(share.target), earlierPage = share.folder + "/ScrapBook_009.jpg";
+        writeFile(earlierPage, "of the last export");
+        const bool hadEarlierPage = std::filesystem::exists(earlierPage);
         {
             const FullDisk limit(c.disk);
             EXPECT_EQ(share.run(), c.result);
         }
         EXPECT_EQ(readFile(share.target), target);
+        EXPECT_EQ(std::filesystem::exists(earlierPage), hadEarlierPage && c.disk == RLIM_INFINITY);
         for (const std::string& recording : recordings)
             EXPECT_EQ(readFile(recording), "sound of " + recording.substr(recording.rfind('/') + 1));
         if (c.disk == kRoomForPages) {
@@ -194,6 +201,55 @@ TEST(ShareFile, CarriesTheWholeBook) {
         for (size_t at = 536; loadLittle16(bytes + at) != 0; at += 2) path += char16_t(loadLittle16(bytes + at));
         EXPECT_EQ(toUtf8(path), share.target);
     }
+}
+
+TEST(ShareFile, HasEachPageOfACardOnce) {
+    BookShop shop({.cells = {1, 1}, .photos = 2, .minPages = 2, .maxPages = 2, .cellsFillPage = true});
+    std::filesystem::remove(shop.coverFile());
+    ASSERT_NE(shop.create(), nullptr);
+    Export share(shop);
+    ASSERT_EQ(share.run(), kOk);
+    EXPECT_EQ(share.progress, (std::vector<std::pair<int32_t, int32_t>>{{1, 2}, {2, 2}}));
+    for (const int page : {0, 1})
+        EXPECT_EQ(photoAtCentre(readPhoto(share.folder + numbered("/ScrapBook_%03d.jpg", page)), 2), page);
+}
+
+// Its first photo stands for the cover that it doesn't have.
+TEST(ShareFile, OfALayFlatBookBeginsWithAnyPhotoThatItHas) {
+    const struct {
+        const char* why;
+        int gone, taken;  // photos whose files are gone, and that were taken out of the book, from the first on
+        int front;
+        __tag_size size;
+    } cases[] = {
+        {"the first file is gone", 1, 0, 1, {160, 45}},
+        {"its first spread is a title page", 0, 1, 1, {160, 45}},
+        {"it has no photo at all", 0, 3, -1, {320, 160}},
+    };
+    for (const auto& [why, gone, taken, front, size] : cases) {
+        SCOPED_TRACE(why);
+        BookShop shop({.kind = BookKind::LayFlat, .photos = 3});
+        ASSERT_NE(shop.create(), nullptr);
+        for (int photo = 0; photo < gone; ++photo) std::filesystem::remove(toUtf8(shop.photos[photo]));
+        for (int photo = 0; photo < taken; ++photo)
+            cellsOf(*pageAt(*shop.book(), photo))[0]->SetLayerFileName(CKvPath::GetDemoPicFile());
+        Export share(shop);
+        share.lastCover = share.target;
+        ASSERT_EQ(share.run(), kOk);
+        const Picture picture = readPhoto(share.folder + "/ScrapBook_000.jpg");
+        EXPECT_EQ(photoAtCentre(picture, 3), front);
+        EXPECT_EQ((__tag_size{picture.width, picture.height}), size);
+    }
+}
+
+TEST(ShareFile, NamesThePhotosThatAreMissing) {
+    BookShop shop({.photos = 3});
+    ASSERT_NE(shop.create(), nullptr);
+    std::filesystem::remove(toUtf8(shop.photos[1]));
+    Export share(shop);
+    const std::string log = logOf([&] { EXPECT_EQ(share.run(), kOk); });
+    EXPECT_NE(log.find("the photo " + toUtf8(shop.photos[1]) + " cannot be read"), log.npos);
+    EXPECT_EQ(log.find("the photo " + toUtf8(shop.photos[0])), log.npos);
 }
 
 // Several pages are drawn at the same time, from copies.
@@ -335,6 +391,25 @@ TEST(Thumbnail, ShowsTheFirstPhotoOrTheCover) {
         EXPECT_LE(std::max(thumb.width, thumb.height), 320);
         EXPECT_EQ(thumb.height, 320) << uint32_t(kind);
         EXPECT_TRUE(hasColor(thumb, thumb.width / 8, thumb.height / 8, color)) << uint32_t(kind);
+    }
+}
+
+TEST(DisplaySize, StaysWhenABookLosesItsPages) {
+    for (const BookKind kind : {BookKind::Printed, BookKind::Hard, BookKind::LayFlat}) {
+        SCOPED_TRACE(uint32_t(kind));
+        BookShop shop({.kind = kind});
+        ASSERT_NE(shop.create(), nullptr);
+        const auto sizes = [&] {
+            __tag_size open{}, distance{}, page{};
+            EXPECT_TRUE(shop.framework->GetDisplaySize(1280, 800, &open, &distance, kind == BookKind::LayFlat));
+            EXPECT_TRUE(shop.framework->GetThumbnailDisplaySize(300, 200, &page));
+            return std::vector{open, distance, page};
+        };
+        const auto before = sizes();
+        while (shop.book()->GetInnerPagesCount() > 1) shop.book()->RemoveInnerpage(0);
+        EXPECT_EQ(sizes(), before) << "one page";
+        shop.book()->RemoveInnerpage(0);
+        EXPECT_EQ(sizes(), before) << "none";
     }
 }
 

@@ -4,6 +4,55 @@
 
 using namespace ProjectEngine;
 
+LocksLifted::LocksLifted(IPage* page) {
+    PH::Objects below;
+    PH::EnumPageObjsRecursive(page, below);
+    liftAll(below);
+    liftUpFrom(page);
+}
+
+LocksLifted::LocksLifted(IObject* object) {
+    PH::Objects below;
+    PH::EnumSubObjsRecursive(object, below);
+    liftAll(below);
+    liftUpFrom(object);
+}
+
+LocksLifted::~LocksLifted() {
+    for (const auto& element : m_locked) element->Lock(true);
+    if (m_lockedProject) m_lockedProject->Lock(true);
+}
+
+void LocksLifted::lift(IElement* element) {
+    if (!element || !element->IsLockFlagOn()) return;
+    element->Lock(false);
+    m_locked.push_back(share(element));
+}
+
+void LocksLifted::liftAll(const PH::Objects& objects) {
+    for (IObject* object : objects) {
+        lift(object);
+        lift(PH::GetPlPage(object));
+    }
+}
+
+void LocksLifted::liftUpFrom(IObject* object) {
+    if (!object) return;
+    liftAll({object});
+    IObject* owner = PH::GetOwner(object);
+    owner ? liftUpFrom(owner) : liftUpFrom(PH::GetFPage(object));
+}
+
+void LocksLifted::liftUpFrom(IPage* page) {
+    if (!page) return;
+    lift(page);
+    liftUpFrom(lend(page->RetainPLObject()));
+    IProject* project = PH::GetPrj(page);
+    if (!project || !project->IsLockFlagOn()) return;
+    project->Lock(false);
+    m_lockedProject = project;
+}
+
 CTmpRemovePageFromObj::CTmpRemovePageFromObj(IPage* page) : m_page(share(page)) {
     auto owner = adopt(page ? page->RetainPLObject() : nullptr);
     if (owner && !owner->IsLocked() && owner->SetPLPage(nullptr)) m_owner = std::move(owner);

@@ -11,6 +11,7 @@ void PH::InitPaperInfo(int32_t width, int32_t height, tagPaperInfo_v2& paper) {
 }
 
 bool PH::SetCurPaperAsDesign(IPage* page) {
+    const LocksLifted free(page);
     return page && InsertDesignSize(page, paperSizeOf(*page), page->GetScalableMode());
 }
 

@@ -147,19 +147,24 @@ bool Helper::FitoutObjInPage(IObject* object, uint32_t mode, IPage* page) {
     if (!page) page = PH::GetPage(object);
     tagDSIZE whole{};
     if (!object || !GetPePage1Size(page, whole)) return false;
+    const LocksLifted free(object);
     ILayer* layer = PH::GetLayer(object);
     IMask* mask = PH::GetMask(object);
-    for (IPEType* node : std::initializer_list<IPEType*>{object, mask, layer}) RemoveTransRotateSkewAndOffset(node);
-
     const bool half = mode == kFitLeftHalf || mode == kFitRightHalf;
     const double offset = half ? (mode == kFitLeftHalf ? -0.25 : 0.25) * whole.cx : 0;
-    if (tilesOf(object)) return coverWithTiles(object, *page, half, offset);
-
     const __tag_size paper = paperSizeOf(*page);
-    place(contentOf(object), box({}, {paper.cx / (half ? 2.0 : 1.0), double(paper.cy)}));
-    if (mask && layer) layer->FitOut();
+    const tagTransInfo shape = box({}, {paper.cx / (half ? 2.0 : 1.0), double(paper.cy)});
     tagTransInfo placement = atPaperScale(page);
     placement.dx = offset;
+    // Fitted again, a photo would lose the part that the user has chosen.
+    if (mask && layer && layer->IsUserImage() && PH::operator==(placementOf(mask), shape) &&
+        PH::operator==(placementOf(object), placement))
+        return true;
+
+    for (IPEType* node : std::initializer_list<IPEType*>{object, mask, layer}) RemoveTransRotateSkewAndOffset(node);
+    if (tilesOf(object)) return coverWithTiles(object, *page, half, offset);
+    place(contentOf(object), shape);
+    if (mask && layer) layer->FitOut();
     return place(object, placement);
 }
 
@@ -175,6 +180,7 @@ bool Helper::LimitPeObjRect(IPage* page, IObject* object) {
 
 bool Helper::SetImgObjRect(IObject* object, const tagDRECT& rect) {
     IPage* page = PH::GetFPage(object);
+    const LocksLifted free(object);
     if (!page || !place(object, atPaperScale(page), kAllButFlip)) return false;
     if (PH::GetMask(object)) return true;
     if (!object->BePLObject()) return false;

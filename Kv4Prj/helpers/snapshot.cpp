@@ -18,6 +18,7 @@ void PH::CSaveObjInfo::SaveInfo(IObject* object, bool) {
 }
 
 void PH::CSaveObjInfo::RestoreInfo() {
+    const LocksLifted free(m_object);
     restoreObjectAndMask();
     ILayer* layer = GetLayer(m_object);
     if (layer && layer->GetType() == kTypeTileLayer)

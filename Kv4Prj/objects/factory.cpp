@@ -4,6 +4,7 @@
 #include "Kv4Prj/framework/module.h"
 #include "Kv4Prj/objects/kinds.h"
 #include "Kv4Prj/objects/seeds.h"
+#include "foundation/albums.h"
 #include "foundation/paths.h"
 
 using namespace ProjectEngine;
@@ -24,11 +25,12 @@ std::optional<__tag_size> showPicture(IKvPrjObjBase& frame, const CQuvStringW& p
 }
 
 class CKv4PrjFactoryImp;
-CKv4PrjFactoryImp* s_pInst = nullptr;
+using Factories = PerAlbum<CKv4PrjFactoryImp>;
 
 class CKv4PrjFactoryImp final : public KvObject<IKv4PrjFactory> {
 public:
-    ~CKv4PrjFactoryImp() override { s_pInst = nullptr; }
+    CKv4PrjFactoryImp() { Factories::add(this); }
+    ~CKv4PrjFactoryImp() override { Factories::remove(this); }
 
     IObject* CreateImgObj() override { return PH::CopyObj(seeds().image); }
     IObject* CreateTextObj() override { return PH::CopyObj(seeds().text); }
@@ -118,10 +120,13 @@ private:
 int32_t CKv4PrjFactory::Init() { return GetInst() != nullptr; }
 
 IKv4PrjFactory* CKv4PrjFactory::GetInst() {
-    if (!s_pInst) s_pInst = new CKv4PrjFactoryImp;
-    return s_pInst;
+    CKv4PrjFactoryImp* const found = Factories::find();
+    return found ? found : new CKv4PrjFactoryImp;
 }
 
-void CKv4PrjFactory::UnInit() { delete s_pInst; }
+void CKv4PrjFactory::UnInit() { delete Factories::find(); }
 
-IObject* CKv4PrjFactory::CreateTextObj() { return s_pInst ? s_pInst->CreateTextObj() : nullptr; }
+IObject* CKv4PrjFactory::CreateTextObj() {
+    CKv4PrjFactoryImp* const found = Factories::find();
+    return found ? found->CreateTextObj() : nullptr;
+}

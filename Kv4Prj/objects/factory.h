@@ -37,7 +37,7 @@ protected:
     ~IKv4PrjFactory() = default;
 };
 
-// There is one factory in the process.
+// There is one factory for each album (foundation/albums.h).
 class CKv4PrjFactory {
 public:
     static int32_t Init();

@@ -40,8 +40,8 @@ int32_t CKvPrjFrameObj::SetLayerFileName(const char16_t* path, int32_t) {
     // Whose a shared picture is, only a content browser could say.
     const bool isShared = lowerCase(path).Find(lowerCase(CKvPath::GetShareImagesPath(true))) >= 0;
     if (!isShared || !changed || !GetAppFrameWork()) {
-        m_photo.SetPropInt(u"iscooperatorpic", 0);
-        m_photo.SetPropString(u"ObjCoopGUID", {});
+        if (m_photo.GetPropInt(u"iscooperatorpic", 0) != 0) m_photo.SetPropInt(u"iscooperatorpic", 0);
+        if (!m_photo.GetPropString(u"ObjCoopGUID").IsEmpty()) m_photo.SetPropString(u"ObjCoopGUID", {});
     }
     PH::MarkAsUserPhoto(PH::GetLayer(m_photo.GetPeObj()));
     return changed;

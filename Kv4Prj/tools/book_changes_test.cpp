@@ -44,6 +44,31 @@ TEST(TemplateChange, RebuildsTheBookFromTheNewPages) {
     EXPECT_EQ(sorted(photosOf(book)), sorted(shop.photos));
 }
 
+TEST(TemplateChange, NeitherLosesNorDoublesAPhotoHoweverOften) {
+    using enum BookKind;
+    for (const BookKind kind : {Printed, Hard, Window, LayFlat, PrintedFront, PrintedSides})
+        for (const bool withCover : {false, true})
+            for (const bool chosenByHand : {false, true}) {
+                SCOPED_TRACE("kind " + std::to_string(uint32_t(kind)) + (withCover ? ", with a cover" : "") +
+                             (chosenByHand ? ", chosen by hand" : ""));
+                BookShop shop({.kind = kind, .coverCells = 2});
+                ASSERT_TRUE(shop.create());
+                std::filesystem::create_directories(shop.folder / "Other");
+                const std::string file = withCover ? shop.templateFile() : std::string(shop.folder / "Other/New.prj");
+                shop.writeTemplate(file, {1, 1, 1, 1}, kind == LayFlat);
+                const Cells front = coverCellsOf(*shop.book());
+                if (chosenByHand && !front.empty()) {
+                    front[0]->SetLayerFileName(shop.addPhoto("chosen.jpg", 50));
+                    front[0]->SetPropInt(u"LayerEdited", 1);
+                }
+                const auto photos = sorted(photosOf(*shop.book()));
+                for (int change = 1; change <= 4; ++change) {
+                    ASSERT_TRUE(changeTemplate(shop, file));
+                    EXPECT_EQ(sorted(photosOf(*shop.book())), photos) << "change " << change;
+                }
+            }
+}
+
 TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {
     BookShop shop;
     ASSERT_TRUE(shop.create());
@@ -51,6 +76,16 @@ TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {
     ASSERT_TRUE(changeTemplate(shop, shop.templateFile(BookKind::Hard), true));
     EXPECT_EQ(outlineOf(*shop.book()), "Ff11111110bB");
     EXPECT_EQ(pageAt(*shop.book(), 0)->GetFullSize(), (__tag_size{2475, 2550}));
+}
+
+TEST(TemplateChange, GivesACardAnotherDesign) {
+    BookShop shop({.cells = {1, 0}, .photos = 2, .minPages = 2, .maxPages = 2});
+    std::filesystem::remove(shop.coverFile());
+    ASSERT_TRUE(shop.create());
+    const std::string file = shop.folder / "card.prj";
+    shop.writeTemplate(file, {0, 1});
+    ASSERT_TRUE(changeTemplate(shop, file));
+    EXPECT_EQ(outlineOf(*shop.book()), "01");
 }
 
 TEST(TemplateChange, LeavesTheBookWhenTheTemplateIsOfNoUse) {
@@ -78,7 +113,7 @@ TEST(CoverFill, TakesTheOldestPhotosButRespectsWhatWasChosenByHand) {
     } cases[] = {
         {"the two oldest", BookKind::Printed, -1, {0, 1}, {2, 3, 4}},
         {"the very photo is there already", BookKind::Printed, 1, {0, 1}, {2, 3, 4}},
-        {"another photo is there", BookKind::Printed, 4, {0, 4}, {1, 2, 3, 4}},
+        {"another photo is there", BookKind::Printed, 4, {0, 4}, {1, 2, 3}},
         {"no printed cover", BookKind::Hard, -1, {}, {4, 3, 2, 1, 0}},
     };
     for (const auto& c : cases) {
@@ -108,12 +143,15 @@ TEST(CoverFill, TakesTheOldestPhotosButRespectsWhatWasChosenByHand) {
 TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
     for (const BookKind kind : {BookKind::Printed, BookKind::PrintedSides}) {
         SCOPED_TRACE("kind " + std::to_string(static_cast<int>(kind)));
-        BookShop shop({.kind = kind});
+        BookShop shop({.kind = kind, .backCells = 1});
         ASSERT_TRUE(shop.create());
         IKv4BookPrj& book = *shop.book();
         const auto front = [&] { return adopt(book.QueryCoverPage(0)); };
-        const auto text = [&](const char* name) {
-            return PH::FindObjByID(PH::GetPlPage(PH::FindObjByID(front()->GetPePage(), "foreground")), name);
+        // In a canvas book it stands on the back.
+        const auto title = [&]() -> IObject* {
+            for (const BookPagePtr& page : coverPagesOf(book))
+                if (IObject* text = PH::FindObjByID(page->AutoGetFgPage(), "title")) return text;
+            return nullptr;
         };
         std::filesystem::create_directories(shop.folder / "Photos/demolition");
         std::vector<CQuvStringW> photos;
@@ -121,15 +159,16 @@ TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
             photos.push_back(shop.addPhoto("demolition/" + std::to_string(photos.size()) + ".jpg", 50));
             cell->SetLayerFileName(photos.back());
         }
-        ASSERT_EQ(photos.size(), kind == BookKind::Printed ? 1 : 2) << "a canvas book has one on its back, too";
+        ASSERT_EQ(photos.size(), 2u) << "one is on the back";
         const auto visibleTexts = [&] {
             HeldObjects texts;
             front()->QueryTxtObjs(texts);
             return std::ranges::count_if(texts, [](IKvPrjObjBase* each) { return each->GetVisible() != 0; });
         };
         const auto before = visibleTexts();
-        PH::GetText(text("title"))->SetText(u"Our house");
-        wrapOuter(text("title"))->SetPropInt(u"Edited", 1);
+        ASSERT_TRUE(title());
+        PH::GetText(title())->SetText(u"Our house");
+        wrapOuter(title())->SetPropInt(u"Edited", 1);
 
         IPage* const old = front()->GetPePage();
         CQuvStringW name;
@@ -139,7 +178,7 @@ TEST(CoverChange, KeepsTheUsersPhotosAndTitle) {
         for (const auto& cell : coverCellsOf(book)) shown.push_back(layerFileOf(*cell));
         EXPECT_EQ(shown, photos);
         CQuvStringW words;
-        PH::GetPeTextStr(PH::GetText(text("title")), words);
+        PH::GetPeTextStr(PH::GetText(title()), words);
         EXPECT_EQ(toUtf8(words), "Our house");
         EXPECT_EQ(visibleTexts(), before);
     }
@@ -166,6 +205,86 @@ TEST(SizeChange, GivesTheInnerPagesTheirNewShape) {
     const Picture page = pictureOf(shop, 2, 80);
     for (const int x : {1, page.width - 2})
         for (int c = 0; c < 3; ++c) EXPECT_NEAR(page.at(x, 40)[c], kPaperColor[c], 5) << "the ground fills it";
+}
+
+TEST(SizeChange, KeepsThePhotoBehindTheWindow) {
+    BookShop shop({.kind = BookKind::Window});
+    ASSERT_TRUE(shop.create());
+    const auto photoBox = [&] { return boxOfColor(pictureOf(shop, 2, 600), BookFiles::colorOf(0)); };
+    const __tag_rect before = photoBox();
+    KV4_PAPER paper;
+    paper.width = paper.height = 8;
+    const auto tool = shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange);
+    ASSERT_TRUE(tool->Do(uint32_t(BookKind::Window), reinterpret_cast<intptr_t>(&paper), nullptr));
+    EXPECT_EQ(photoBox(), before);
+    EXPECT_FALSE(tool->Do(uint32_t(BookKind::LayFlat), reinterpret_cast<intptr_t>(&paper), nullptr));
+}
+
+TEST(SizeChange, KeepsAWholeDesignOnANarrowerPage) {
+    BookShop shop({.cells = {1, 2, 1, 2}});
+    ASSERT_TRUE(shop.create());
+    const auto tool = shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange);
+    const auto pictureAt = [&](double width) {
+        KV4_PAPER paper;
+        paper.width = width;
+        paper.height = 8;
+        EXPECT_TRUE(tool->Do(1, reinterpret_cast<intptr_t>(&paper), nullptr));
+        return pictureOf(shop, 2, 400);
+    };
+    const Rgb photo = BookFiles::colorOf(1);
+    const Picture square = pictureAt(8), narrow = pictureAt(5);
+    const __tag_rect before = boxOfColor(square, photo), after = boxOfColor(narrow, photo);
+    EXPECT_EQ((__tag_size{narrow.width, narrow.height}), (__tag_size{250, 400}));
+    EXPECT_NEAR(after.left, before.left * 5 / 8, 1);
+    EXPECT_NEAR(after.right, before.right * 5 / 8, 1);
+    EXPECT_NEAR(after.bottom - after.top, (before.bottom - before.top) * 5 / 8, 1);
+    EXPECT_EQ(pictureAt(8).samples, square.samples) << "and back";
+}
+
+TEST(SizeChange, KeepsThePhotoInTheMiddleOfATallerFront) {
+    BookShop shop;
+    ASSERT_TRUE(shop.create());
+    KV4_PAPER paper;
+    paper.width = 8;
+    paper.height = 10;
+    ASSERT_TRUE(shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange)
+                    ->Do(uint32_t(BookKind::Tall), reinterpret_cast<intptr_t>(&paper), nullptr));
+    const std::string file = shop.folder / "front.jpg";
+    ASSERT_EQ(shop.framework->SaveCoverToFile(0, {400, 500}, 0, wide(file), 98), kOk);
+    const Picture front = readPhoto(file);
+    const __tag_rect photo = boxOfColor(front, BookFiles::colorOf(0));
+    EXPECT_GT(photo.left, 30);
+    EXPECT_NEAR(photo.left, front.width - photo.right, 8);
+}
+
+TEST(SizeChange, KeepsTheHalvesOfASpreadApart) {
+    BookShop shop({.kind = BookKind::LayFlat});
+    ASSERT_TRUE(shop.create());
+    const BookPagePtr spread = adopt(shop.book()->QueryInnerPage(1));
+    spread->Reset();
+    IKvPrjObjSmartPhotoLayout* right = nullptr;
+    const auto leftArea = adopt(spread->QuerySmartPhotoLayoutObj(objectFactory(), 1, &right));
+    const auto rightArea = adopt(right);
+    ASSERT_TRUE(leftArea && rightArea);
+    for (const auto set : {KVPRJ::SetBackground4KVPage, KVPRJ::SetRBackground4KVPage})
+        ASSERT_TRUE(set(spread, nullptr, shop.photos[set == KVPRJ::SetRBackground4KVPage], nullptr));
+
+    KV4_PAPER paper;
+    paper.width = 8;
+    paper.height = 10;
+    ASSERT_TRUE(shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange)
+                    ->Do(uint32_t(BookKind::LayFlat), reinterpret_cast<intptr_t>(&paper), nullptr));
+    const auto expectHalves = [](IObject* left, IObject* right) {
+        tagDRECT first{}, second{};
+        ASSERT_TRUE(left->GetDBoundRect(&first) && right->GetDBoundRect(&second));
+        for (const tagDRECT& half : {first, second}) EXPECT_NEAR(half.bottom - half.top, 3000, 1);
+        EXPECT_NEAR(first.left, 0, 1);
+        EXPECT_NEAR(first.right, 2400, 1);
+        EXPECT_NEAR(second.left, 2400, 1);
+        EXPECT_NEAR(second.right, 4800, 1);
+    };
+    expectHalves(leftArea->GetPeObj(), rightArea->GetPeObj());
+    expectHalves(PH::GetSub(spread->GetBackgroundPage(), 0), PH::GetSub(spread->GetBackgroundPage(), 1));
 }
 
 TEST(NeededPhotos, FollowTheTemplatesCells) {

@@ -4,11 +4,11 @@
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/book_tools.h"
-#include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
 #include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/fill/cover_fill.h"
+#include "Kv4Prj/tools/kept_photos.h"
 #include "foundation/paths.h"
 #include "foundation/string_tools.h"
 
@@ -63,11 +63,11 @@ void topUpFromTheEnd(Photos& photos, IKv4BookPrj& book, size_t wanted) {
         if (std::ranges::count(photos, *photo) == 0) photos.push_back(*photo);
 }
 
-// The old cover's photos first; cells of a printed cover that are left show photos from inside.
-void carryPhotos(Photos photos, IKv4BookPrj& book) {
+// The old cover's photos first; cells of a printed cover that are left show photos from inside. Answers those without a
+// place.
+Photos carryPhotos(Photos photos, IKv4BookPrj& book) {
     const Cells places = photoPlacesOf(book);
-    for (size_t index = places.size(); index < photos.size(); ++index)
-        logLeftOut(photos[index], "no room on the cover");
+    const Photos left(photos.begin() + std::min(places.size(), photos.size()), photos.end());
     if (book.IsCoverPrintable()) {
         topUpFromInnerPages(photos, book, openCellsOf(*adopt(book.QueryCoverPage(0))).size());
         topUpFromTheEnd(photos, book, places.size());
@@ -78,6 +78,7 @@ void carryPhotos(Photos photos, IKv4BookPrj& book) {
         else if (photoIn(*places[index]).IsEmpty())
             places[index]->SetLayerFileName(CKvPath::GetDemoPicFile());
     }
+    return left;
 }
 
 class CKv4ModuleChangeCoverImp : public KvObject<IKv4ChangeCover> {
@@ -93,7 +94,8 @@ public:
     bool ChangeHardCover(uint32_t productId, bool) override {
         const BookPtr book = currentBook(m_module);
         if (!book || book->GetProductID() == productId) return false;
-        if (!isCatalogUsable(m_module) || !productOf(m_module, productId)) return false;
+        const ProductPtr product = productOf(m_module, productId);
+        if (!isCatalogUsable(m_module) || !product || !hasBindingOf(*book, product)) return false;
         KV4_PAPER paper;
         book->GetPaper(paper);
         paper.specId = productId;
@@ -112,29 +114,21 @@ public:
         const auto design = adopt(BKT(m_module).CreateCustomCover(name, product));
         if (!design) return false;
 
-        const BookPagePtr old = adopt(book->QueryCoverPage(0));
         const Photos photos = photosOnCoverOf(*book);
-        const std::vector<EditedText> texts = old ? editedTextsOn(*old) : std::vector<EditedText>();
-        putOn(*design, *book, *product);
-        const BookPagePtr cover = adopt(book->QueryCoverPage(0));
-        carryPhotos(photos, *book);
-        if (cover) carryTexts(texts, *cover);
+        const std::vector<EditedText> texts = editedTextsOnCover(*book);
+        BKT tools(m_module);
+        tools.PutOnPrintedCover(design, book);
+        tools.FitCover(book, product);
+        tools.InitCustomCoverCopyRightText(book);
+        keepPhotos(*m_module, *book, carryPhotos(photos, *book));
+        carryTextsToCover(texts, *book);
+        tools.FitSpine(book);
+        tools.SetLogoPage(book);
         book->SetDirty(1);
         return true;
     }
 
 private:
-    void putOn(IKv4Prj& design, IKv4BookPrj& book, Rovenqua::IOrderProduct& product) {
-        const bool mixed = product.GetBookType() == BOOK_CUSTOM_HARD_E;
-        BKT tools(m_module);
-        tools.CopyCoverPages(&design, &book, false, nullptr);
-        if (mixed) tools.CopyCoverPagesOfFile(BKT::kHardCoverFile, &book, true);
-        tools.InitCustomCoverPaperInfo(&book, &product);
-        tools.InitCustomCoverCopyRightText(&book);
-        tools.SetLogoPage(&book);
-        if (mixed) tools.SetHardNotPrintedCoverOutTexture(&book, BKT::GetDefaultTexture(true));
-    }
-
     IKvBookModuleInternal* m_module;
 };
 

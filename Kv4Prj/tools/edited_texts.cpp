@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
 #include "foundation/string_tools.h"
@@ -19,11 +20,15 @@ std::vector<IObject*> textsOn(IKv4PrjPage& page) {
     return objects;
 }
 
-}  // namespace
+std::vector<IObject*> textsOnCover(IKv4BookPrj& book) {
+    std::vector<IObject*> texts;
+    for (const BookPagePtr& page : coverPagesOf(book)) std::ranges::copy(textsOn(*page), std::back_inserter(texts));
+    return texts;
+}
 
-std::vector<EditedText> editedTextsOn(IKv4PrjPage& page) {
+std::vector<EditedText> editedOf(const std::vector<IObject*>& all) {
     std::vector<EditedText> texts;
-    for (IObject* text : textsOn(page)) {
+    for (IObject* text : all) {
         CQuvStringW words;
         PH::GetPeTextStr(PH::GetText(text), words);
         if (!words.IsEmpty() && wrapOuter(text)->GetPropInt(kEditedKey, 0) != 0)
@@ -32,14 +37,26 @@ std::vector<EditedText> editedTextsOn(IKv4PrjPage& page) {
     return texts;
 }
 
-void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page) {
-    std::vector<IObject*> free = textsOn(page);
+void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited) {
     for (const EditedText& old : edited) {
         const auto text = std::ranges::find_if(
             free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
-        if (text == free.end()) continue;
+        if (text == free.end()) {
+            logLeftOutWords(old.words, old.name.c_str());
+            continue;
+        }
         PH::GetText(*text)->SetText(old.words);
         wrapOuter(*text)->SetPropInt(kEditedKey, 1);
         free.erase(text);
     }
+}
+
+}  // namespace
+
+std::vector<EditedText> editedTextsOn(IKv4PrjPage& page) { return editedOf(textsOn(page)); }
+void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page) { carryInto(textsOn(page), edited); }
+
+std::vector<EditedText> editedTextsOnCover(IKv4BookPrj& book) { return editedOf(textsOnCover(book)); }
+void carryTextsToCover(const std::vector<EditedText>& edited, IKv4BookPrj& book) {
+    carryInto(textsOnCover(book), edited);
 }

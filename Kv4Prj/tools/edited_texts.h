@@ -15,3 +15,7 @@ struct EditedText {
 std::vector<EditedText> editedTextsOn(IKv4PrjPage& page);
 // Each goes into the first text of its name that is still free; without one it is left out.
 void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page);
+
+// The same for a cover. Its words may stand in front or on the back, on one page or two.
+std::vector<EditedText> editedTextsOnCover(IKv4BookPrj& book);
+void carryTextsToCover(const std::vector<EditedText>& edited, IKv4BookPrj& book);

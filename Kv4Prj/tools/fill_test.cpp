@@ -31,7 +31,7 @@ TEST(BookFill, GivesEveryPhotoItsPlaceInOrder) {
         const char* pages;
     } cases[] = {
         {BookKind::Printed, {1, 1, 1, 1}, 5, "0 1 2 1 2 3"},
-        {BookKind::Printed, {1, 2, 3, 2, 3, 4}, 7, "0 1 2 5"},
+        {BookKind::Printed, {1, 2, 3, 2, 3, 4}, 7, "0 3 1 5"},
         {BookKind::Printed, {1, 2, 3, 2, 3, 4}, 11, "0 4 2 5"},
         {BookKind::Window, {3, 2, 3, 2, 3, 4}, 10, "0 1 2 5"},
         {BookKind::LayFlat, {1, 2, 3, 2, 3, 4}, 27, "0 1 2 3 4 1 2 3 4 1 5"},
@@ -46,10 +46,71 @@ TEST(BookFill, GivesEveryPhotoItsPlaceInOrder) {
     }
 }
 
+TEST(BookFill, GivesACalendarAllItsMonths) {
+    const std::vector<int> months(13, 1), uneven = {1, 3, 1, 1, 1, 3, 1, 1, 1, 1, 1, 1, 1};
+    const struct {
+        const char* why;
+        bool calendar;
+        int least, most;
+        std::vector<int> cells;
+        int photos;
+        const char* outline;
+    } cases[] = {
+        {"just its pages", false, 13, 13, months, 13, "1111111111111"},
+        {"a calendar may have more", true, 13, 26, months, 5, "1111100000000"},
+        {"and takes no more", true, 13, 26, months, 40, "1111111111111"},
+        {"any number of pages", false, 0, 0, months, 13, "1111111111111"},
+        {"a photo for each month first", true, 13, 26, uneven, 13, "1111111111111"},
+        {"then the others", true, 13, 26, uneven, 16, "1311121111111"},
+        {"no room for the theme", true, 4, 8, months, 5, "111110"},
+        {"a card", false, 0, 0, {1, 0}, 1, "10"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.why);
+        BookShop shop({.cells = c.cells, .photos = c.photos, .minPages = c.least, .maxPages = c.most});
+        std::filesystem::remove(shop.coverFile());
+        if (c.calendar) {
+            std::string catalog = readFile(shop.catalogFile());
+            catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
+            writeFile(shop.catalogFile(), catalog);
+            shop.start();
+        }
+        ASSERT_TRUE(shop.create());
+        for (int opened = 0; opened < 2; ++opened) {
+            EXPECT_EQ(outlineOf(*shop.book()), c.outline) << opened;
+            const auto shown = innerPhotosOf(*shop.book());
+            EXPECT_EQ(shown, std::vector(shop.photos.begin(), shop.photos.begin() + shown.size()));
+            ASSERT_TRUE(shop.reload());
+        }
+    }
+}
+
+TEST(BookFill, PutsPhotosOnBothSidesOfACanvasBook) {
+    BookShop shop({.kind = BookKind::PrintedSides, .backCells = 1});
+    ASSERT_TRUE(shop.create());
+    IKv4BookPrj& book = *shop.book();
+    EXPECT_EQ(photosOf(*adopt(book.QueryCoverPage(0))), std::vector{shop.photos[0]});
+    EXPECT_EQ(photosOf(*adopt(book.QueryCoverPage(book.GetCoverPagesCount() - 1))), std::vector{shop.photos[1]});
+    EXPECT_EQ(innerPhotosOf(book), std::vector(shop.photos.begin() + 2, shop.photos.end()));
+}
+
 TEST(BookFill, PutsNoPhotoIntoALockedCell) {
     BookShop shop({.onEveryPage = R"(objt{ name{fr} lock{#1} tran{@m(1/2400, 1/2400, 0, 900/2400)}
                                            subs{ imgi{phtp{#1}} rctm{ tran{@m(300, 200, 0, 0)} } } })"});
     ASSERT_TRUE(shop.create());
+    EXPECT_EQ(innerPhotosOf(*shop.book()), std::vector(shop.photos.begin() + 1, shop.photos.end()));
+}
+
+TEST(BookFill, CopiesAPageThatItsDesignerHasLocked) {
+    BookShop shop;
+    const auto design = adopt(OpenPeprj(wide(shop.templateFile())));
+    PH::GetSubPage(design, 1)->Lock(true);
+    ASSERT_TRUE(design->Save());
+    ASSERT_TRUE(shop.create());
+    const BookPagePtr page = adopt(shop.book()->QueryInnerPage(1));
+    ASSERT_EQ(templateIndexOf(*page), 1);
+    EXPECT_EQ(cellsOf(*page).size(), 1) << "the designer's own picture";
+    EXPECT_TRUE(page->IsLocked() && page->IsPageEmpty());
     EXPECT_EQ(innerPhotosOf(*shop.book()), std::vector(shop.photos.begin() + 1, shop.photos.end()));
 }
 
@@ -68,6 +129,17 @@ TEST(BookFill, NamesWhatIsNoPhoto) {
     EXPECT_EQ(innerPhotosOf(*shop.book()), wanted);
     for (const std::string& file : {text, missing}) EXPECT_NE(log.find(file), log.npos) << log;
     EXPECT_EQ(log.find(toUtf8(chinese)), log.npos);
+}
+
+TEST(BookFill, NamesPagesThatAreNone) {
+    BookShop shop;
+    std::string pages;
+    for (const char* name : {"Page01", "Page02", "Month01"})
+        pages += "page{ name{" + std::string(name) + "} sclm{#0} size{@xy(2400, 2400)} }";
+    ASSERT_EQ(writeProject(shop.templateFile(), "proj{ vrsn{#1} subs{" + pages + "} }"), "");
+    const std::string log = logOf([&] { shop.create(); });
+    EXPECT_NE(log.find("\"Month01\" is no page"), log.npos);
+    EXPECT_EQ(log.find("\"Page0"), log.npos);
 }
 
 TEST(PageCount, ChangesInFrontOfTheLogoPages) {

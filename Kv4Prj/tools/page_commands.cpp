@@ -171,9 +171,8 @@ private:
             const int32_t surplus = (printed - most) / sides;
             RemoveInnerPages(book, surplus - RemoveInnerPages(book, surplus, Removable::EmptyPages),
                              Removable::AnyPage);
-        } else if (printed < kFewestPrintedPages) {
-            for (int32_t added = 0; added < (kFewestPrintedPages - printed) / sides; ++added)
-                addAssistPage(book, printed + added);
+        } else if (const int32_t fewest = std::min(kFewestPrintedPages, most); printed < fewest) {
+            for (int32_t added = 0; added < (fewest - printed) / sides; ++added) addAssistPage(book, printed + added);
         } else if (printed % 2 != 0 && RemoveInnerPages(book, 1, m_spare) == 0) {
             if (const BookPagePtr page = addAssistPage(book, printed)) page->Reset();
         }

@@ -1,5 +1,6 @@
 // Inserting, removing and moving pages as a user does, and taking it back.
 
+#include <functional>
 #include <random>
 
 #include "Kv4Prj/framework/test_pages.h"
@@ -134,7 +135,40 @@ TEST(PageCommands, KeepThePhotosWhenTheProductHasNoLimits) {
     const BookPagePtr page = adopt(book->CreateInnerPage(0, 1));
     const tagPagesChangeParam change{.command = Command::kInsert, .page = page, .pages = {}, .index = 3};
     EXPECT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoChangeKvPages)->Do(0, reinterpret_cast<intptr_t>(&change), nullptr));
-    EXPECT_EQ(outlineOf(*book), "Sf1010b");
+    EXPECT_EQ(outlineOf(*book), "Sf101000b");
+}
+
+TEST(PageCommands, StayWhenTheBookHasBecomeAnotherOneSince) {
+    KV4_PAPER tall;
+    tall.width = 8;
+    tall.height = 10;
+    const struct {
+        const char* why;
+        std::function<int32_t(BookShop&)> change;
+    } cases[] = {
+        {"a new cover",
+         [](BookShop& shop) {
+             CQuvStringW name;
+             return shop.tool<IKv4ChangeCover>(IID_Kv4ChangeCover)->ChangeCustomCover(name, false);
+         }},
+        {"pages of another size",
+         [&](BookShop& shop) {
+             return shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange)->Do(1, reinterpret_cast<intptr_t>(&tall), nullptr);
+         }},
+    };
+    for (const auto& [why, change] : cases) {
+        SCOPED_TRACE(why);
+        Book book(BookKind::Printed);
+        UndoPtr undo;
+        ASSERT_TRUE(book.run(Command::kRemove, "b", 0, undo) && change(book.shop));
+        const std::vector<CQuvStringW> photos = photosOf(book.book);
+        for (int round = 0; round < 2; ++round) {
+            EXPECT_EQ(undo->Undo(), 1);
+            EXPECT_EQ(undo->Redo(), 1);
+        }
+        EXPECT_EQ(book.pages(), "acdef+");
+        EXPECT_EQ(photosOf(book.book), photos);
+    }
 }
 
 TEST(PageCommands, CanAllBeTakenBack) {

@@ -44,7 +44,8 @@ bool shrink(IKv4BookPrj& book, int32_t end, int32_t count) {
 PageLimits pageLimitsOf(IKvBookModuleInternal& module) {
     PageLimits limits;
     module.GetCurBookMinMaxInnerPages(limits.least, limits.most, false);
-    limits.most = std::max(limits.most, kFewestPrintedPages);
+    // A product answers one page for what the catalogue leaves out.
+    if (limits.most <= 1) limits.most = PageLimits::kNoMost;
     return limits;
 }
 

@@ -3,7 +3,8 @@
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
-#include "Kv4Prj/tools/fill/theme_plan.h"
+#include "Kv4Prj/tools/fill/cover_fill.h"
+#include "Kv4Prj/tools/fill/fillers.h"
 #include "Kv4Prj/tools/inner_pages.h"
 
 namespace {
@@ -45,6 +46,15 @@ void copyStyle(IKv4BookPrj& old, IKv4BookPrj& fresh) {
     copyProperty(u"usebkguid", old, fresh);
 }
 
+// All of it. A lay-flat template may bring a cover of its own, which then stays.
+void takeOverCover(IKv4BookPrj& old, IKv4BookPrj& fresh) {
+    const BookPages pages = coverPagesOf(old);
+    if (pages.empty()) return;
+    fresh.RemoveAllCoverPage();
+    for (const BookPagePtr& page : pages)
+        if (const BookPagePtr copy = cloneOf(*page)) BKT::InsertCoverPage(fresh, *copy);
+}
+
 class CBookDoChangeTemplate : public KvObject<IDoToolBase> {
 public:
     explicit CBookDoChangeTemplate(IKvBookModuleInternal* module) : m_module(module) {}
@@ -63,43 +73,42 @@ public:
 private:
     bool DoChangeTemplate(bool onSelectedProduct, const TTplNodeInfo& node) {
         const BookPtr old = currentBook(m_module);
-        if (!old || !old->GetPePrj() || old->GetPePrj()->IsLocked()) return false;
+        if (!old || !old->GetPePrj() || old->GetPePrj()->IsLocked() || !isBoundAs(*old, node)) return false;
         const BookPtr fresh = load(*old, node);
         if (!fresh) return false;
 
         // From here on nothing is refused.
         hooksOf(m_module)->PostCreateKv4Prj(fresh);
-        const KV4_PAPER paper = givePaper(*old, *fresh, onSelectedProduct);
+        KV4_PAPER paper = givePaper(*old, *fresh, onSelectedProduct);
         if (onSelectedProduct) copyStyle(*old, *fresh);
         copyIdentity(*old, *fresh);
-        BKT(m_module).CopyCoverPages(old, fresh, false, nullptr);
+        takeOverCover(*old, *fresh);
 
         const bool printed = old->IsCoverPrintable(), oldFormat = isOldFormat(*old);
-        tagAutoFillParam fill = {.photos = {}, .flags = kFillCountByPhotos | kFillCover};
-        old->GetUserImgFiles(fill.photos, kShownPhotos);
+        tagAutoFillParam fill = {.photos = photosToPlace(*old), .flags = kFillCountByPhotos | kFillCover};
         fresh->CopyProject(old, onSelectedProduct ? kProjectPaths | kProjectThemeLists : uint32_t{kProjectPaths});
 
         CQuvStringW cover = oldFormat && node.coverGuid.IsEmpty() ? BKT::kDefaultCoverGuid : node.coverGuid;
-        const bool ownCover = !BKT::FindCoverFile(fresh->GetTemplateFile()).IsEmpty();
+        const bool bare = fresh->IsButterflyBinding() && fresh->GetCoverPagesCount() == 0;
+        const bool ownCover = !bare && !BKT::FindCoverFile(fresh->GetTemplateFile()).IsEmpty();
         if ((printed && !node.coverGuid.IsEmpty()) || ownCover || oldFormat)
             adopt(createCoverChangeTool(m_module))->ChangeCustomCover(cover, false);
-
-        CKvBookDoSetPaperImp papers(m_module);
-        const ProductPtr product = productOf(m_module, fresh->GetProductID());
-        if (product && !product->IsPrintedCover()) {
-            // Such a cover belongs to the product, not to the template.
-            KV4_PAPER wanted = paper;
-            papers.Do(reinterpret_cast<uintptr_t>(&wanted), reinterpret_cast<intptr_t>(static_cast<IKv4Prj*>(fresh)),
-                      nullptr);
-        } else {
-            papers.DoSetInnerPagePaperInfo(fresh, paper);
-        }
+        // What is left of the old cover that the product doesn't have is exchanged here.
+        CKvBookDoSetPaperImp(m_module).Do(reinterpret_cast<uintptr_t>(&paper),
+                                          reinterpret_cast<intptr_t>(static_cast<IKv4Prj*>(fresh)), nullptr);
         adopt(createAutoFillTool(m_module))
             ->Do(reinterpret_cast<uintptr_t>(static_cast<IKv4Prj*>(fresh)), reinterpret_cast<intptr_t>(&fill), nullptr);
         keepCurrentPageInside(*old);
         // The old wrapper stays the current book.
         old->SetDirty(1);
         return true;
+    }
+
+    // A template doesn't say how its product is bound. One that the catalogue doesn't list may suit any.
+    bool isBoundAs(IKv4BookPrj& book, const TTplNodeInfo& node) const {
+        const uint32_t product = GetPrjLibImp()->GetProductOfTemplate(node.templateFile);
+        return hasBindingOf(book, givenOrSelectedProduct(m_module, 0)) &&
+               (product == 0 || hasBindingOf(book, productOf(m_module, product)));
     }
 
     // Null unless the photos can be filled into it.
@@ -109,7 +118,10 @@ private:
         const BookPtr fresh = asBook(adopt(CreateKv4Prj()));
         if (!fresh) return {};
         fresh->CreateFromTemplate(inOrientationOf(old, file));
-        if (!fresh->GetPePrj() || fresh->GetPePrj()->IsLocked() || fresh->GetInnerPagesCount() < kSmallestTheme)
+        if (!fresh->GetPePrj() || fresh->GetPePrj()->IsLocked()) return {};
+        const std::vector<int32_t> cells = CBookInnerPagesMgrTool(m_module, fresh).CountCells();
+        if (std::ssize(cells) < kSmallestTheme &&
+            !takesWholeTheme(themeOrderFor(*m_module, cells, fresh->IsButterflyBinding())))
             return {};
 
         fresh->GetPEPropWrapper()->SetPropertyString(u"templateID", node.templateKey);

@@ -32,16 +32,18 @@ TEST(ThemePlan, EndsTheBookWithoutEmptyCellsWhereTheThemeAllows) {
         {"full", A, kOrdinary, 41, 40, 40, 0, {1, 2, 3}},
         {"the walk reaches the front", B, kOrdinary, 3, 2, 3, 2, {0, 5}},
         {"the first page grows", B, kOrdinary, 6, 2, 6, 0, {3, 5}},
-        {"no pair has 2 cells", B, kOrdinary, 7, 4, 7, 3, {0, 1, 2, 5}},
-        {"a pair is found", B, kOrdinary, 8, 4, 8, 0, {0, 1, 0, 5}},
+        {"no pair has 2 cells, but one has 4", B, kOrdinary, 7, 4, 7, 2, {0, 3, 1, 5}},
+        {"the same in a long book", B, kOrdinary, 47, 20, 47, 2, {4, 3, 1, 5}},
+        {"a pair is found", B, kOrdinary, 9, 4, 9, 0, {0, 3, 1, 5}},
+        {"a page comes twice", {1, 2, 5, 1}, kOrdinary, 6, 4, 6, 0, {0, 1, 1, 3}},
+        {"a single spread", {1, 1, 2, 3, 4, 1}, kLayFlat, 4, 3, 4, 0, {0, 2, 5}},
         {"a page grows by one cell", B, kOrdinary, 11, 4, 11, 0, {0, 4, 2, 5}},
-        {"the pair comes back", B, kOrdinary, 47, 20, 47, 3, {4, 1, 2, 5}},
         {"no repair", B, kOrdinary, 60, 24, 60, 0, {4, 1, 2, 5}},
         {"full", B, kOrdinary, 101, 40, 100, 0, {4, 1, 2, 5}},
         {"the caller fixed the count", B, kFixedCount, 60, 20, 50, 0, {4, 1, 2, 5}},
         {"last page without cells: one pair goes", C, kOrdinary, 10, 18, 10, 16, {3, 4, 4}},
         {"the same, and a page grows", C, kOrdinary, 33, 22, 33, 0, {3, 1, 4}},
-        {"the window page is never replaced", W, kWindow, 6, 4, 6, 4, {0, 1, 2, 5}},
+        {"the window page is never replaced", W, kWindow, 6, 4, 6, 3, {0, 3, 1, 5}},
         {"it holds one photo, not three", W, kWindow, 10, 4, 10, 0, {0, 1, 2, 5}},
         {"odd counts of spreads are fine", B, kLayFlat, 27, 11, 27, 0, {4, 1, 5}},
         {"full", B, kLayFlat, 51, 20, 50, 0, {4, 1, 2, 5}},
@@ -73,10 +75,11 @@ TEST(ThemePlan, TakesTheWholeThemeWhenTheProductHasJustItsPages) {
                 const ThemePlan plan = planTheme({cells, photos, kPagesByPhotos, pages, pages, layFlat});
                 ASSERT_EQ(plan.size(), cells.size());
                 EXPECT_TRUE(std::ranges::is_sorted(plan) && plan.back() == std::ssize(plan) - 1);
+                EXPECT_EQ(planTheme({cells, photos, kPagesByPhotos, 1, 2 * pages, layFlat, false, true}), plan);
             }
 }
 
-TEST(ThemePlan, LeavesNoPhotoOutWhileTheProductHasRoom) {
+TEST(ThemePlan, LeavesNoPhotoOutAndRepeatsNoTitlePage) {
     int plans = 0;
     for (const int pages : {4, 5})
         for (int digits = 0; digits < 1 << 2 * pages; ++digits) {
@@ -88,7 +91,8 @@ TEST(ThemePlan, LeavesNoPhotoOutWhileTheProductHasRoom) {
                     const ThemePlan plan = planTheme(order);
                     const size_t printed = plan.size() * (order.layFlat ? 2 : 1);
                     const bool kept = cellsOf(order, plan) >= photos || printed == 16;
-                    ASSERT_TRUE(kept && printed <= 16 && printed % 2 == 0)
+                    const bool titleAgain = std::ranges::count(plan.begin() + 1, plan.end(), 0) > 0;
+                    ASSERT_TRUE(kept && printed <= 16 && printed % 2 == 0 && !titleAgain)
                         << testing::PrintToString(cells) << ", " << photos << " photos, kind " << kind;
                     ++plans;
                 }

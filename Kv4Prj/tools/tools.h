@@ -10,6 +10,7 @@
 // more pages, and the log names each one that is. One thread at a time.
 
 #include <cstdint>
+#include <limits>
 #include <vector>
 
 #include "Kv4Prj/framework/module.h"
@@ -133,10 +134,11 @@ private:
 
 inline constexpr int32_t kFewestPrintedPages = 4;
 
-// How many printed pages tools leave the current book. The most is never below kFewestPrintedPages: a catalogue may
-// leave out the limits of its products, which then answer one page.
+// How many printed pages tools leave the current book. A catalogue may leave out the limits of a product.
 struct PageLimits {
-    int32_t least = 0, most = 0;
+    static constexpr int32_t kNoMost = std::numeric_limits<int32_t>::max();
+    int32_t least = 0, most = kNoMost;
+    bool areGiven() const { return least > 1 || most < kNoMost; }
 };
 PageLimits pageLimitsOf(IKvBookModuleInternal& module);
 
@@ -159,8 +161,8 @@ public:
     int32_t Do(uintptr_t, intptr_t, IKVUndoRedoNode**) override { return 0; }
     // The current book's cover takes the oldest photos. The list comes back in the order of time, without them.
     void FillCover(std::vector<CQuvStringW>& photos);
-    // The project's cover takes the framework's cover files.
-    void After();
+    // The project's cover takes these photos, and then the framework's cover files.
+    void After(std::vector<CQuvStringW> photos = {});
 
 private:
     IKvBookModuleInternal* m_module;

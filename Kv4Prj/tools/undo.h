@@ -36,7 +36,8 @@ private:
     ProjectEngine::tagTransInfo m_before, m_after;
 };
 
-// The picture that an object shows.
+// The picture that an object shows, with the part of it that the user has chosen. It is made while the object still
+// shows the old one; else only the file comes back.
 class CKV4ObjSetLayerFileUndoRedo : public IKVUndoRedoNode {
 public:
     CKV4ObjSetLayerFileUndoRedo(IKvPrjObjBase* object, const CQuvStringW& before);
@@ -47,10 +48,16 @@ public:
     int32_t Redo() override { return restore(m_after); }
 
 private:
-    int32_t restore(const CQuvStringW& file) const;
+    struct Picture {
+        CQuvStringW file;
+        CKVAutoPtr<ProjectEngine::ILayer> layer;
+        ProjectEngine::tagTransInfo cell;
+    };
+    Picture present() const;
+    int32_t restore(const Picture& picture) const;
 
     CKVAutoPtr<IKvPrjObjBase> m_object;
-    CQuvStringW m_before, m_after;
+    Picture m_before, m_after;
 };
 
 // The direct children of a page or an object. Without an element Undo and Redo answer -1.

@@ -18,19 +18,37 @@ int32_t CKV4ObjTransUndoRedo::restore(tagTransInfo placement) const {
     return 0;
 }
 
-CKV4ObjSetLayerFileUndoRedo::CKV4ObjSetLayerFileUndoRedo(IKvPrjObjBase* object, const CQuvStringW& before)
-    : m_before(before) {
+CKV4ObjSetLayerFileUndoRedo::CKV4ObjSetLayerFileUndoRedo(IKvPrjObjBase* object, const CQuvStringW& before) {
     m_object = object;
+    m_before = present();
+    if (m_before.file != before) m_before = {before, {}, {}};
 }
 
 CKV4ObjSetLayerFileUndoRedo::~CKV4ObjSetLayerFileUndoRedo() = default;
 
-void CKV4ObjSetLayerFileUndoRedo::End() {
-    if (m_object) m_object->GetLayerFileName(m_after);
+void CKV4ObjSetLayerFileUndoRedo::End() { m_after = present(); }
+
+// A copy of the layer, because the file alone says neither which part of the photo is shown nor at which design size.
+CKV4ObjSetLayerFileUndoRedo::Picture CKV4ObjSetLayerFileUndoRedo::present() const {
+    if (!m_object) return {};
+    IObject* photo = m_object->GetUserImgObj();
+    ILayer* layer = PH::GetLayer(photo);
+    return {layerFileOf(*m_object), adopt(layer ? layer->Copy() : nullptr), placementOf(PH::GetMask(photo))};
 }
 
-int32_t CKV4ObjSetLayerFileUndoRedo::restore(const CQuvStringW& file) const {
-    if (m_object) m_object->SetLayerFileName(file);
+int32_t CKV4ObjSetLayerFileUndoRedo::restore(const Picture& picture) const {
+    if (!m_object) return 0;
+    IObject* photo = m_object->GetUserImgObj();
+    if (!photo || !picture.layer) {
+        m_object->SetLayerFileName(picture.file);
+        return 0;
+    }
+    if (photo->IsLocked()) return 1;
+    auto layer = adopt(picture.layer->Copy());
+    // The part was chosen for a cell of that shape. On other paper it might not fill it.
+    const bool reshaped = !PH::operator==(placementOf(PH::GetMask(photo)), picture.cell);
+    if (photo->SetLayer(layer)) layer.Detach();
+    if (reshaped) PH::GetLayer(photo)->FitOut();
     return 0;
 }
 

@@ -18,6 +18,8 @@ TEST(ObjectUndo, WorksTwiceAndAfterItsPageHasGone) {
     const auto wrapper = wrapPlainly(cell);
     IPage* foreground = PH::GetPlPage(holder);
     const CQuvStringW photo = files.photo("photo.png");
+    wrapper->SetLayerFileName(files.photo("old.png"));
+    zoom(PH::GetLayer(cell), 1.5);
 
     struct Edit {
         const char* why;
@@ -39,15 +41,10 @@ TEST(ObjectUndo, WorksTwiceAndAfterItsPageHasGone) {
          [&] { return std::to_string(placementOf(cell).dx) + std::to_string(placementOf(cell).rot); }},
         {"picture",
          [&] {
-             CQuvStringW before;
-             wrapper->GetLayerFileName(before);
-             return record(new CKV4ObjSetLayerFileUndoRedo(wrapper, before), [&] { wrapper->SetLayerFileName(photo); });
+             return record(new CKV4ObjSetLayerFileUndoRedo(wrapper, layerFileOf(*wrapper)),
+                           [&] { wrapper->SetLayerFileName(photo); });
          },
-         [&] {
-             CQuvStringW file;
-             wrapper->GetLayerFileName(file);
-             return toUtf8(file);
-         }},
+         [&] { return toUtf8(layerFileOf(*wrapper)) + std::to_string(placementOf(PH::GetLayer(cell)).rx); }},
         {"children",
          [&] {
              return record(new CKvSubObjsChangeUndoRedo(foreground),

@@ -54,7 +54,8 @@ bool CPEContent::SetFSRef(const char16_t* path) {
     if (!UseFile() || IsLocked()) return false;
     const CPEFile file(path);
     m_file.unresolved.Empty();
-    if (m_file.file != file.GetFSRef() || hasStream()) {
+    // With its case: a folder can hold "party.jpg" and "Party.jpg".
+    if (m_file.file.text() != file.text() || hasStream()) {
         setFile(file);
         UpdatePAEFile();
         PostSetFSRef();

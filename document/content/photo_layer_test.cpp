@@ -183,11 +183,20 @@ TEST_F(Photo, PlacedByHandItStaysUntilAnotherComes) {
     ASSERT_TRUE(place(layer(0), {.valid = tagTransInfo::kDx, .dx = 50}));
     ASSERT_TRUE(place(mask(0), {.rx = 600, .ry = 600}));
     EXPECT_TRUE(shows(1800, 1350, {50, 0}));
-    ASSERT_TRUE(layer(0)->SetFSRef(path("A.JPG").c_str()));
-    EXPECT_TRUE(shows(1800, 1350, {50, 0})) << "the same name in another case";
+    ASSERT_TRUE(layer(0)->SetFSRef(path("a.jpg").c_str()));
+    EXPECT_TRUE(shows(1800, 1350, {50, 0})) << "the same again";
     ASSERT_TRUE(layer(0)->SetFSRef(path("b.jpg").c_str()));
     EXPECT_TRUE(shows(600, 1200));
     EXPECT_FALSE(layer(0)->FitOut()) << "it is so already";
+}
+
+TEST_F(Photo, ANameInAnotherCaseIsAnotherPhoto) {
+    writePhoto(m_folder / "a.jpg", plainPicture(32, 32, kRed));
+    writePhoto(m_folder / "A.jpg", plainPicture(32, 32, kBlue));
+    loadCell(2400, 2400);
+    EXPECT_TRUE(hasColor(render(20), 10, 10, kRed));
+    ASSERT_TRUE(layer(0)->SetFSRef(path("A.jpg").c_str()));
+    EXPECT_TRUE(hasColor(render(20), 10, 10, kBlue));
 }
 
 TEST_F(Photo, APathThatIsSetAnewIsReadAnew) {

@@ -17,10 +17,12 @@ double alignedIn(int32_t box, double extent, int32_t alignment) {
 }
 static_assert(tagPEFont::kLeft == 0 && tagPEFont::kRight == 1 && kVertAlignTop == 0 && kVertAlignBottom == 1);
 
-void showFont(PAE::ITextLayer& twin, const tagPEFont& font) {
+void showFont(PAE::ITextLayer& twin, const tagPEFont& font, int32_t smallestSize) {
     using Twin = PAE::ITextLayer;
     constexpr int32_t kUsualSize = 36;
-    twin.SetFontSize(font.height < 1 ? kUsualSize : font.height);
+    const int32_t size = font.height < 1 ? kUsualSize : font.height;
+    twin.SetFontSize(size);
+    twin.SetSmallestFontSize(smallestSize > 0 ? smallestSize : std::max(size / 3, 1));
     twin.SetFontFace(CQuvStringA(font.face));
     twin.SetFontStyle((font.bold ? Twin::kBold : 0) | (font.italic ? Twin::kItalic : 0));
     twin.SetAlignment(font.align == tagPEFont::kLeft    ? Twin::kAlignLeft
@@ -87,7 +89,7 @@ void CPETextLayer::updateTwin() {
     m_twin->EnableBoundsText(m_values.boundsText && hasBox);
     m_twin->EnableAutoWrap(m_values.autoWrap && hasBox);
     m_twin->SetFontColor(m_values.color);
-    showFont(*m_twin, m_font);
+    showFont(*m_twin, m_font, m_values.minFontHeight);
     showEffects(*m_twin, m_values);
 }
 
@@ -109,7 +111,8 @@ bool CPETextLayer::showText(const char16_t* text) {
 
 bool CPETextLayer::SetText(const char16_t* text) {
     if (IsLocked()) return false;
-    if (isEmpty() ? ViewOf(text).empty() : m_values.text == text) return true;
+    // Words that equal the sample are the user's all the same.
+    if (isEmpty() ? ViewOf(text).empty() : !isPlaceholder() && m_values.text == text) return true;
     if (isPlaceholder() && !isEmpty()) m_sample = m_values.text;
     const char16_t* typed = UtilStrOffsetToFirstNoneWhiteSpace(text);
     if (owner()) owner()->SetPlaceholder(!typed && !m_sample.IsEmpty());

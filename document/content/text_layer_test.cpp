@@ -64,6 +64,31 @@ TEST_F(Text, TheSampleComesBackWhenTheUserEmptiesTheText) {
     EXPECT_FALSE(title->SetPlaceholderText(u"\t\r\n "));
 }
 
+TEST_F(Text, AnswersWordsThatEqualItsSample) {
+    load(kExampleProject);
+    const auto title = text(kTitle);
+    EXPECT_EQ(textOf(title), "(none)");
+    ASSERT_TRUE(title->SetText(u"Our summer"));
+    EXPECT_EQ(textOf(title), "Our summer");
+    ASSERT_TRUE(title->SetText(u""));
+    EXPECT_TRUE(object(kTitle)->BePlaceholder());
+}
+
+TEST_F(Text, ShrinksUntilAllWordsFitItsBox) {
+    const auto inkWith = [&](const char* words) {
+        loadPage(std::string(R"(objt{ @at(0, 0) subs{ txti{ text{@t(")") + words +
+                 R"(")} font{@f("DejaVu Sans", 200)} bdtx{#1} awrp{#1} wrpw{@i(1200)} limh{@i(300)} } } })");
+        return inkOf(render(300));
+    };
+    const __tag_rect one = inkWith("Xyz"), many = inkWith("Xyz Xyz Xyz Xyz Xyz Xyz Xyz Xyz");
+    EXPECT_LT(many.bottom - many.top, 1.5 * (one.bottom - one.top));
+    EXPECT_GT(many.right - many.left, 2 * (one.right - one.left));
+    saveAndReopen();
+    tagPEFont font;
+    ASSERT_TRUE(text(0)->GetFont(&font));
+    EXPECT_EQ(font.height, 200);
+}
+
 TEST_F(Text, WithoutASampleItStaysEmpty) {
     loadPage(R"(objt{ @at(0, 0) subs{ txti{ text{@t("Hello")} font{@f("DejaVu Sans", 200)} } } })");
     char16_t buffer[3];

@@ -40,10 +40,12 @@ void CPEElement::ParseInsertElement(Ref<CPEObject> child) {
 void CPEElement::copyChildren(const CPEElement& other) {
     m_children.reserve(other.m_children.size());
     for (const auto& child : other.m_children) ParseInsertElement(adopt(new CPEObject(*child)));
+    straightenPLObjects();
 }
 
 void CPEElement::settle() {
     forEachElement(&CPEElement::ResetFaceLayoutStatue);
+    straightenPLObjects();
     updateVisibilities();
 }
 

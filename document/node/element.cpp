@@ -97,12 +97,19 @@ bool CPEElement::SetOpacity(uint8_t opacity) {
 
 void CPEElement::updateTwin() {
     if (renderTwin()) renderTwin()->SetOpacity(m_values.opacity);
-    setTwinMatrix(renderTwin(), GetTransform().value_or(defTMap));
+    setTwinMatrix(renderTwin(), twinMatrix());
     updateVisibility();
 }
 
+void CPEElement::straightenPLObjects() {
+    forEachElement([](CPEElement& element) {
+        if (CPEObject* object = element.asObject(); object && object->BePLObject())
+            setTwinMatrix(object->renderTwin(), element.twinMatrix());
+    });
+}
+
 void CPEElement::TransformUpdated() {
-    setTwinMatrix(renderTwin(), GetTransform().value_or(defTMap));
+    setTwinMatrix(renderTwin(), twinMatrix());
     Dirty(kDirtyPlacement);
 }
 

@@ -157,6 +157,9 @@ protected:
 
     // All stored values go to the twin.
     virtual void updateTwin();
+    virtual Matrix twinMatrix() { return GetTransform().value_or(defTMap); }
+    // For the PL objects below, after something above them has turned.
+    void straightenPLObjects();
     // Shows or hides the placeholders below.
     void updateVisibilities();
     void TransformUpdated() override;

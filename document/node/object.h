@@ -136,6 +136,8 @@ private:
     ~CPEObject() override;
 
     void updateTwin() override;
+    Matrix twinMatrix() override;
+    void TransformUpdated() override;
     void updatePadding();
     // Null for one that is off.
     const tagShadowParam* drawnShadow(PAE::ShadowType type) const;

@@ -48,6 +48,23 @@ std::optional<Matrix> CPEObject::GetRTTransform(bool toDisplay) {
     return m && BePLObject() ? upright(*m) : m;
 }
 
+// Times all above it, this is upright for a PL object.
+Matrix CPEObject::twinMatrix() {
+    const Matrix own = CPEElement::twinMatrix();
+    if (!BePLObject()) return own;
+    const Matrix above = (parent() ? parent()->GetEleTransform() : std::nullopt).value_or(defTMap);
+    const Matrix m = own * above;
+    // A division would move what is upright already by its last bits.
+    if (m[0][1] == 0 && m[1][0] == 0 && m[0][0] > 0 && m[1][1] > 0) return own;
+    Matrix twin;
+    return RightDivide(twin, upright(m), above) ? twin : own;
+}
+
+void CPEObject::TransformUpdated() {
+    CPEElement::TransformUpdated();
+    straightenPLObjects();
+}
+
 std::optional<Matrix> CPEObject::GetEleTransformBySize(const tagPELayoutInfo& at) {
     const auto m = chained(layoutOf(*this, at), parentBySize(at));
     return m && BePLObject() ? upright(*m) : m;

@@ -274,6 +274,35 @@ TEST_F(Tree, APLObjectStaysUprightInATurnedGroup) {
     EXPECT_EQ(boundsOf(the("L")), (__tag_rect{500, 450, 900, 550}));
 }
 
+TEST_F(Tree, APLObjectIsDrawnWhereItsBoundsAre) {
+    const auto expectFrame = [&](const char* why) {
+        SCOPED_TRACE(why);
+        const Picture picture = shown(page, 100, 100);
+        const __tag_rect box = boundsOf(the("deep"));
+        for (const int outside : {-20, 20})
+            for (const int x : {box.left - outside, box.right + outside})
+                for (const int y : {box.top - outside, box.bottom + outside})
+                    EXPECT_TRUE(hasColor(picture, x / 10, y / 10, outside > 0 ? kWhite : kRed));
+    };
+    const auto turn = [&](const char* name, double angle, int32_t flip) {
+        tagTransInfo info{.valid = tagTransInfo::kRot | tagTransInfo::kFlip, .rot = angle, .flip = flip};
+        ASSERT_TRUE(transformOf(the(name))->SetInfo(&info));
+    };
+    turn("L", 0.5, 0);
+    expectFrame("turned itself");
+    turn("L", 0.5, 1);
+    expectFrame("mirrored, too");
+    ASSERT_TRUE(the("G")->Attach(the("L")));
+    expectFrame("in a turned group");
+    turn("G", 1.4, 0);
+    expectFrame("in a group that turns");
+    page = pageOf(adopt(project->Copy()));
+    expectFrame("in a copy");
+    ASSERT_TRUE(project->Save());
+    page = pageOf(book.open("book.zui"));
+    expectFrame("loaded again");
+}
+
 TEST_F(Tree, ThePaperRecordIsClampedAndItsSizeWordObeyed) {
     tagPaperInfo_v2 given{.size = tagPaperInfo_v2::kSizeWithoutBleed,
                           .width = 800,

@@ -25,7 +25,7 @@ CXmlDocument& CXmlDocument::operator=(const CXmlDocument& other) {
     m_parent = other.m_parent;
     m_current = other.m_current;
     m_child = other.m_child;
-    m_widened = other.m_widened;
+    m_isWindows1252 = other.m_isWindows1252;
     return *this;
 }
 
@@ -33,7 +33,7 @@ void CXmlDocument::clear() {
     m_text = CMStr();
     m_used = 0;
     m_parent = m_current = m_child = 0;
-    m_widened = false;
+    m_isWindows1252 = false;
 }
 
 // --- Getters
@@ -67,17 +67,12 @@ XmlResult CXmlDocument::x_TextFromDoc(int32_t left, int32_t right, char16_t* buf
     const XmlResult result = needRoom(text.size(), buffer, size);
     if (result != kXmlOk) return result;
     while (!text.empty()) {
-        char16_t next = text[0];
+        const char16_t next = text[0];
         text.remove_prefix(1);
-        if (next == u'&') {
-            for (const XmlEntity& entity : kXmlEntities) {
-                if (!text.starts_with(entity.code)) continue;
-                next = entity.unit;
-                text.remove_prefix(entity.code.size());
-                break;
-            }
-        }
-        *buffer++ = next;
+        const XmlReference reference = next == u'&' ? readReference(text) : XmlReference();
+        if (reference.length == 0) *buffer++ = next;
+        buffer = std::copy_n(reference.units, reference.unitCount, buffer);
+        text.remove_prefix(reference.length);
     }
     *buffer = 0;
     return kXmlOk;

@@ -4,7 +4,7 @@
 // place and moves the offsets behind it. One thread at a time.
 //
 // Names are compared without their prefix: 'ns:item' is found as 'item'. A start tag ends at its first '>', also
-// within quotes. The five named entities are translated, others stay as they are.
+// within quotes. The five named entities and the numbers of characters are translated, others stay as they are.
 
 #include <cstdint>
 #include <vector>
@@ -147,6 +147,6 @@ private:
     int32_t m_parent = 0;
     int32_t m_current = 0;
     int32_t m_child = 0;
-    // The file was no UTF-8: its bytes became units one by one, and go back the same way.
-    bool m_widened = false;
+    // The file was no UTF-8, and is written as it was.
+    bool m_isWindows1252 = false;
 };

@@ -1,6 +1,5 @@
 // A document from a file, and back.
 
-#include <algorithm>
 #include <string>
 
 #include "foundation/xml/document.h"
@@ -8,6 +7,7 @@
 #include "platform/new_file.h"
 #include "platform/platform.h"
 #include "platform/text.h"
+#include "platform/windows_1252.h"
 
 namespace {
 
@@ -20,6 +20,18 @@ struct Block {
     Block& operator=(const Block&) = delete;
     char* data;
 };
+
+// Empty when the code page lacks a character.
+std::string asWindows1252(std::u16string_view text) {
+    std::string bytes;
+    bytes.reserve(text.size());
+    for (const char16_t unit : text) {
+        const auto byte = toWindows1252(unit);
+        if (!byte) return {};
+        bytes += static_cast<char>(*byte);
+    }
+    return bytes;
+}
 
 }  // namespace
 
@@ -47,9 +59,7 @@ bool CXmlDocument::Open(const char16_t* path) {
 bool CXmlDocument::Save(const char16_t* path) const {
     if (m_text.length() == 0) return false;
     const std::u16string_view text(m_text.text(), m_text.length());
-    std::string bytes;
-    if (m_widened && std::all_of(text.begin(), text.end(), [](char16_t unit) { return unit < 0x100; }))
-        bytes.assign(text.begin(), text.end());
+    std::string bytes = m_isWindows1252 ? asWindows1252(text) : std::string();
     // Open takes what looks like UTF-8 for UTF-8.
     if (bytes.empty() || isUtf8(bytes)) bytes = toUtf8(text);
 

@@ -12,15 +12,29 @@ namespace {
 constexpr int32_t kValueUnits = 256;
 constexpr int32_t kMarkupUnits = 10240;
 
-// Calls a getter of the document with a buffer and its size. What does not fit is empty.
-template <class Getter>
-CQuvStringW readValue(Getter getter) {
-    char16_t buffer[kValueUnits];
-    int32_t size = kValueUnits;
-    return getter(buffer, &size) == kXmlOk ? CQuvStringW(buffer) : CQuvStringW();
+// What a getter of the document answers for a buffer and its size. A longer text is cut between two characters.
+class Value {
+public:
+    template <class Getter>
+    explicit Value(Getter getter) {
+        int32_t size = kValueUnits;
+        if (getter(m_text, &size) != kXmlBufferTooSmall) return;
+        std::u16string whole(size, u'\0');
+        getter(whole.data(), &size);
+        const bool isSplit = (whole[kValueUnits - 1] & 0xFC00) == 0xDC00;
+        m_text[whole.copy(m_text, kValueUnits - 1 - isSplit)] = 0;
+    }
+    const char16_t* text() const { return m_text; }
+
+private:
+    char16_t m_text[kValueUnits];
+};
+
+Value valueOf(const CXmlDocument& document, const CXmlDocument::AttribPos& attribute) {
+    return Value([&](char16_t* buffer, int32_t* size) { return document.GetAttrib(attribute, buffer, size); });
 }
 
-uint32_t toNumber(const CQuvStringW& text) { return quv_wcstoul(text, nullptr, 10); }
+uint32_t toNumber(const char16_t* text) { return quv_wcstoul(text, nullptr, 10); }
 
 }  // namespace
 
@@ -51,7 +65,7 @@ bool CPubXmlNode::GetFirstChildByName(const char16_t* name, CPubXmlNode& child) 
 CQuvStringW CPubXmlNode::GetName() const {
     CXmlDocument* document = select();
     if (!document) return {};
-    return readValue([&](char16_t* buffer, int32_t* size) { return document->GetTagName(buffer, size); });
+    return Value([&](char16_t* buffer, int32_t* size) { return document->GetTagName(buffer, size); }).text();
 }
 
 bool CPubXmlNode::CompareNodeName(const char16_t* name) const { return GetName() == name; }
@@ -59,7 +73,7 @@ bool CPubXmlNode::CompareNodeName(const char16_t* name) const { return GetName()
 bool CPubXmlNode::GetPropValue(const char16_t* name, CQuvStringW& value) const {
     CXmlDocument* document = select();
     if (!document) return false;
-    value = readValue([&](char16_t* buffer, int32_t* size) { return document->GetAttrib(buffer, size, name); });
+    value = Value([&](char16_t* buffer, int32_t* size) { return document->GetAttrib(buffer, size, name); }).text();
     return true;
 }
 
@@ -73,7 +87,7 @@ bool CPubXmlNode::GetPropValue(const char16_t* name, uint32_t& value) const {
 bool CPubXmlNode::GetContentValue(CQuvStringW& value) const {
     CXmlDocument* document = select();
     if (!document) return false;
-    value = readValue([&](char16_t* buffer, int32_t* size) { return document->GetData(buffer, size, false); });
+    value = Value([&](char16_t* buffer, int32_t* size) { return document->GetData(buffer, size, false); }).text();
     return true;
 }
 
@@ -131,16 +145,12 @@ const CXmlDocument::AttribPos* XmlAttributes::find(const char16_t* name) const {
 
 CQuvStringW XmlAttributes::text(const char16_t* name) const {
     const auto* attribute = find(name);
-    if (!attribute) return {};
-    return readValue([&](char16_t* buffer, int32_t* size) { return m_document->GetAttrib(*attribute, buffer, size); });
+    return attribute ? CQuvStringW(valueOf(*m_document, *attribute).text()) : CQuvStringW();
 }
 
 uint32_t XmlAttributes::number(const char16_t* name) const {
     const auto* attribute = find(name);
-    char16_t buffer[kValueUnits];
-    int32_t size = kValueUnits;
-    const bool isRead = attribute && m_document->GetAttrib(*attribute, buffer, &size) == kXmlOk;
-    return isRead ? quv_wcstoul(buffer, nullptr, 10) : 0;
+    return attribute ? toNumber(valueOf(*m_document, *attribute).text()) : 0;
 }
 
 bool CPubXmlParser::Open(const char16_t* path) {

@@ -3,7 +3,7 @@
 // XML files for the engine: a parser owns the document, nodes are handles on its elements.
 //
 // All nodes of one parser share its position in the document: one thread, one operation at a time. They die with
-// the parser. Getters read values of up to 255 units; longer ones come back empty.
+// the parser. Getters read values of up to 255 units, and cut longer ones.
 
 #include <cstdint>
 #include <memory>
@@ -36,7 +36,7 @@ public:
     bool GetPropValue(const char16_t* name, uint32_t& value) const;
     bool GetContentValue(CQuvStringW& value) const;
     bool GetContentValue(uint32_t& value) const;
-    // Also for an attribute that is empty or too long to read.
+    // Also for an attribute that is empty.
     bool HasAttribute(const char16_t* name) const;
     // The markup of this element and of the siblings right behind it that have the same name, up to 10,239 units.
     bool GetSubDoc(CQuvStringW& markup) const;

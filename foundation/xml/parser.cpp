@@ -6,6 +6,7 @@
 #include "foundation/xml/document.h"
 #include "platform/platform.h"
 #include "platform/text.h"
+#include "platform/windows_1252.h"
 
 namespace {
 
@@ -130,16 +131,17 @@ bool CXmlDocument::SetDoc(const char16_t* text) { return parse(CMStr(text)); }
 bool CXmlDocument::SetDoc(const char* bytes, size_t length) {
     std::string_view source(bytes ? bytes : "", bytes ? length : 0);
     source = source.substr(0, source.find('\0'));
-    const bool isWide = !isUtf8(source);
-    const size_t units = isWide ? source.size() : writeUtf16(source, nullptr, 0);
+    // Whoever writes 8-bit texts means this code page, also when he calls it Latin-1.
+    const bool isWindows1252 = !isUtf8(source);
+    const size_t units = isWindows1252 ? source.size() : writeUtf16(source, nullptr, 0);
     CMStr text;
     if (units < CMStr::kLongest && text.resize(static_cast<int32_t>(units))) {
-        if (isWide)
-            std::transform(source.begin(), source.end(), text.text(), [](char c) { return static_cast<uint8_t>(c); });
+        if (isWindows1252)
+            std::ranges::transform(source, text.text(), fromWindows1252);
         else
             writeUtf16(source, text.text(), units);
     }
     const bool isGood = parse(std::move(text));
-    m_widened = isGood && isWide;
+    m_isWindows1252 = isGood && isWindows1252;
     return isGood;
 }

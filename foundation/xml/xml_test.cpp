@@ -79,7 +79,7 @@ TEST(Xml, ReadsElementsAttributesAndText) {
     EXPECT_FALSE(root.HasAttribute(u"d"));
 
     const CPubXmlNode x = root.GetChild();
-    EXPECT_EQ(content(x), "p & q &#65;");
+    EXPECT_EQ(content(x), "p & q A");
     const CPubXmlNode y = document.child(u"y");
     EXPECT_EQ(content(y), "<b>&amp;");
     EXPECT_TRUE(y.CompareNodeName(u"ns:y"));
@@ -100,7 +100,7 @@ TEST(Xml, ReadsElementsAttributesAndText) {
 }
 
 TEST(Xml, ReadsNumbers) {
-    Document document((u"<r big='4294967295' small='-1' long='" + std::u16string(256, u'1') + u"'>42</r>").c_str());
+    Document document(u"<r big='4294967295' small='-1'>42</r>");
     uint32_t value = 7;
     EXPECT_TRUE(document.root().GetContentValue(value));
     EXPECT_EQ(value, 42u);
@@ -108,10 +108,54 @@ TEST(Xml, ReadsNumbers) {
     EXPECT_EQ(value, 4294967295u);
     document.root().GetPropValue(u"small", value);
     EXPECT_EQ(value, 4294967295u);
-    document.root().GetPropValue(u"long", value);
+    document.root().GetPropValue(u"missing", value);
     EXPECT_EQ(value, 0u);
-    EXPECT_TRUE(document.root().HasAttribute(u"long"));
-    EXPECT_FALSE(CPubXmlNode().GetPropValue(u"long", value));
+    EXPECT_FALSE(CPubXmlNode().GetPropValue(u"big", value));
+}
+
+// Some programs write every letter that is not English in this way.
+TEST(Xml, ReadsTheNumbersOfCharacters) {
+    const struct {
+        const char16_t* written;
+        const char* read;
+    } cases[] = {
+        {u"&#8364;24.95", "\u20ac24.95"},
+        {u"&#x20AC;&#x20ac;", "\u20ac\u20ac"},
+        {u"&#0000065;&#9;.", "A\t."},
+        {u"&#128512;", "\U0001F600"},
+        {u"&amp;#65;", "&#65;"},
+        // These name no character, and stay as they are.
+        {u"&#0;", "&#0;"},
+        {u"&#xD83D;", "&#xD83D;"},
+        {u"&#1114112;", "&#1114112;"},
+        {u"&#4294967361;", "&#4294967361;"},
+        {u"&#;&#x;&#6A;&#65 &#", "&#;&#x;&#6A;&#65 &#"},
+    };
+    for (const auto& [written, read] : cases) {
+        Document document((u"<a n='" + std::u16string(written) + u"'>" + written + u"</a>").c_str());
+        EXPECT_EQ(attribute(document.root(), u"n"), read);
+        EXPECT_EQ(content(document.root()), read);
+    }
+}
+
+TEST(Xml, CutsLongTextsBetweenTwoCharacters) {
+    const struct {
+        std::u16string written;
+        size_t read;
+    } cases[] = {
+        {std::u16string(255, u'x'), 255},
+        {std::u16string(256, u'x'), 255},
+        {std::u16string(254, u'x') + u"\U0001F600", 254},
+        {std::u16string(253, u'x') + u"\U0001F600.", 255},
+    };
+    for (const auto& [written, read] : cases) {
+        Document document((u"<a n='" + written + u"'>" + written + u"</a>").c_str());
+        EXPECT_EQ(attribute(document.root(), u"n"), toUtf8(written.substr(0, read)));
+        EXPECT_EQ(content(document.root()), toUtf8(written.substr(0, read)));
+    }
+    std::u16string quotes;
+    for (int quote = 0; quote < 100; ++quote) quotes += u"&quot;";
+    EXPECT_EQ(content(Document((u"<a>" + quotes + u"</a>").c_str()).root()), std::string(100, '"')) << "this one fits";
 }
 
 TEST(Xml, AGetterWithoutRoomAnswersWhatItNeeds) {
@@ -333,12 +377,13 @@ TEST(Xml, KeepsTheBytesOfOlderEncodings) {
     TestFolder folder;
     const std::string path = folder / "old.xml";
     const std::u16string name = wide(path);
-    writeFile(path, "<a n='caf\xE9'/>");
+    const std::string old = "<?xml version='1.0' encoding='windows-1252'?><a n='caf\xE9 \x80 5 \x81'/>";
+    writeFile(path, old);
     CPubXmlParser parser;
     ASSERT_TRUE(parser.Open(name.c_str()));
-    EXPECT_EQ(attribute(parser.GetRootNode(), u"n"), "caf\xC3\xA9");
+    EXPECT_EQ(attribute(parser.GetRootNode(), u"n"), "caf\u00e9 \u20ac 5 \u0081");
     ASSERT_TRUE(parser.Save(name.c_str()));
-    EXPECT_EQ(readFile(path), "<a n='caf\xE9'/>");
+    EXPECT_EQ(readFile(path), old);
     // As bytes this would look like UTF-8.
     parser.GetRootNode().SetPropValue(u"n", u"\u00c3\u00a9");
     ASSERT_TRUE(parser.Save(name.c_str()));

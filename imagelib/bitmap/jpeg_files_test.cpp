@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <fstream>
 #include <functional>
 
 #include "imagelib/bitmap/test_bitmap.h"
@@ -149,6 +150,22 @@ TEST_F(BitmapTest, FailuresKeepTheOldFile) {
         EXPECT_EQ(folder.entries(), 3u);
         writeFile(source, good);
     }
+}
+
+// Whoever still has the old file open sees all of it, as somebody does whose process was killed on the way.
+TEST_F(BitmapTest, TurningAPhotoOntoItselfNeverWritesIntoIt) {
+    const TestFolder folder;
+    const std::string path = folder / "photo.jpg", before = jpegOf(manager, 400, 304);
+    writeFile(path, before);
+    std::ifstream old(path, std::ios::binary);
+    const MStreamHandle photo = MStreamOpenFromFileS(path.c_str(), kOpenToChange);
+    ASSERT_EQ(MdFileRotateFlip(manager, photo, photo, 90, kFlipNone), kOk);
+    MStreamClose(photo);
+    EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(old), {}) == before);
+    EXPECT_FALSE(readFile(path) == before);
+    TestBitmap turned(kColorRgb24);
+    EXPECT_EQ(MdBitmapLoad2(manager, path.c_str(), kFormatJpeg, &turned), kOk);
+    EXPECT_EQ(turned.width, 304);
 }
 
 // A memory card that was pulled out lets nobody tell whether the photo goes on.

@@ -1,6 +1,9 @@
 #include "imagelib/bitmap/streams.h"
 
+#include <algorithm>
+
 #include "imagelib/bitmap/bitmap.h"
+#include "platform/new_file.h"
 
 namespace {
 
@@ -32,6 +35,29 @@ Result overwrite(MStreamHandle stream, const uint8_t* content, uint32_t bytes) {
     return seek(start + bytes) ? kOk : kSeekFailed;
 }
 
+// A process may be killed while it writes, and the photo must outlive that: the file is exchanged as a whole. Says 5
+// for what is no file, and where none can be made beside it.
+Result exchange(MStreamHandle stream, const uint8_t* content, uint32_t bytes) {
+    const uint32_t start = MStreamTell(stream), end = MStreamGetSize(stream);
+    if (end == 0 || start > end) return kNotReady;
+    NewFile file(stream);
+    if (!file.stream()) return kNotReady;
+    const uint32_t behind = std::min(uint64_t{start} + bytes, uint64_t{end});
+    const auto seek = [&](uint32_t to) { return MStreamSeek(stream, kFromStart, int32_t(to)) == 0; };
+    Block old;
+    if (uint32_t size; start > 0 || behind < end) {
+        const Result read = readAll(stream, old, &size);
+        if (!seek(start)) return kSeekFailed;
+        ZEL_TRY(read);
+        if (size != end) return kReadFailed;
+    }
+    ZEL_TRY(writeAll(file.stream(), old.data(), start));
+    ZEL_TRY(writeAll(file.stream(), content, bytes));
+    ZEL_TRY(writeAll(file.stream(), old.data() + behind, end - behind));
+    if (!file.commit()) return kWriteFailed;
+    return seek(start + bytes) ? kOk : kSeekFailed;
+}
+
 }  // namespace
 
 Result readAll(MStreamHandle stream, Block& content, uint32_t* bytes) {
@@ -58,5 +84,7 @@ Result MdUtilCopyStream(MStreamHandle source, MStreamHandle destination) {
     Block content;
     uint32_t bytes = 0;
     ZEL_TRY(readAll(source, content, &bytes));
-    return destination ? overwrite(destination, content.data(), bytes) : kOk;
+    if (!destination) return kOk;
+    const Result result = exchange(destination, content.data(), bytes);
+    return result == kNotReady ? overwrite(destination, content.data(), bytes) : result;
 }

@@ -264,14 +264,14 @@ Result Run::runIn24Bits(const Band& band) {
     const Rect read = {
         within(int64_t{area.left} - window.left, width), within(int64_t{area.top} - window.above, height),
         within(int64_t{area.right} + window.right, width), within(int64_t{area.bottom} + window.below, height)};
-    const uint64_t bytes = 3 * static_cast<uint64_t>(widthOf(read)),
+    const uint64_t pitch = 3 * static_cast<uint64_t>(widthOf(read)),
                    rows = static_cast<uint64_t>(heightOf(read)) + static_cast<uint64_t>(heightOf(area));
     Block memory;
-    if (rows > PTRDIFF_MAX / bytes || !memory.reserve(static_cast<size_t>(rows * bytes))) return kNoMemory;
-    const auto pitch = static_cast<size_t>(bytes);
-    const auto rowsFrom = [&](int32_t row, int32_t top, int32_t bottom) {
-        const auto first = reinterpret_cast<uintptr_t>(memory.data()) + static_cast<uintptr_t>(row) * pitch;
-        return Rows{first - static_cast<uintptr_t>(top) * pitch - static_cast<uintptr_t>(read.left) * 3,
+    if (rows > PTRDIFF_MAX / pitch || !memory.reserve(static_cast<size_t>(rows * pitch))) return kNoMemory;
+    const auto rowsFrom = [&](int64_t row, int32_t top, int32_t bottom) {
+        const auto bytes = static_cast<uintptr_t>(pitch);
+        const auto first = reinterpret_cast<uintptr_t>(memory.data()) + static_cast<uintptr_t>(row) * bytes;
+        return Rows{first - static_cast<uintptr_t>(top) * bytes - static_cast<uintptr_t>(read.left) * 3,
                     static_cast<ptrdiff_t>(pitch), top, bottom - 1};
     };
     Band colors = band;

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 
 #include "imagelib/bitmap/owned.h"
@@ -15,6 +16,7 @@ struct AGIFDecoder {
     int32_t bits = 0;  // a pixel
     uint32_t index = 0;
     uint32_t previousDisposal = 0;
+    __tag_rect previous = {};
     OwnedBitmap saved;  // what a frame that goes again has covered
     Block line;
 };
@@ -35,6 +37,19 @@ Result open(AGIFDecoder& decoder, ZMCMHandle manager, MStreamHandle stream, cons
     return kOk;
 }
 
+// Where a frame lies on the bitmap.
+__tag_rect placeOf(const GIFFrameInfo& frame, const MBITMAP& bitmap) {
+    return {std::min<int32_t>(frame.left, bitmap.width), std::min<int32_t>(frame.top, bitmap.height),
+            std::min<int32_t>(frame.left + frame.width, bitmap.width),
+            std::min<int32_t>(frame.top + frame.height, bitmap.height)};
+}
+
+void clear(const MBITMAP& bitmap, const __tag_rect& part, int32_t pixelBytes) {
+    for (int32_t y = part.top; y < part.bottom; ++y)
+        std::memset(bitmap.plane[0] + ptrdiff_t{y} * bitmap.pitch[0] + ptrdiff_t{part.left} * pixelBytes, 0,
+                    size_t(part.right - part.left) * size_t(pixelBytes));
+}
+
 template <class Line>
 void eachLine(const AGIFDecoder& decoder, const MBITMAP& bitmap, const Line& line) {
     const size_t bytes = size_t(bitmap.width) * size_t(decoder.bits) / 8;
@@ -44,8 +59,7 @@ void eachLine(const AGIFDecoder& decoder, const MBITMAP& bitmap, const Line& lin
 }
 
 void dispose(const AGIFDecoder& decoder, const MBITMAP& bitmap) {
-    if (decoder.previousDisposal == kGifToBackground)
-        eachLine(decoder, bitmap, [](uint8_t* shown, uint8_t*, size_t bytes) { std::memset(shown, 0, bytes); });
+    if (decoder.previousDisposal == kGifToBackground) clear(bitmap, decoder.previous, decoder.bits / 8);
     if (decoder.previousDisposal == kGifToPrevious)
         eachLine(decoder, bitmap,
                  [](uint8_t* shown, const uint8_t* saved, size_t bytes) { std::memcpy(shown, saved, bytes); });
@@ -103,6 +117,7 @@ Result MdUtilsAGIFDecode_DecodeFrame(AGIFDecoderHandle decoder, const MBITMAP* b
     ZEL_TRY(drawFrame(*decoder, frame, *bitmap));
     ++decoder->index;
     decoder->previousDisposal = frame.disposal;
+    decoder->previous = placeOf(frame, *bitmap);
     return kOk;
 }
 

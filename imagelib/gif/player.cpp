@@ -157,6 +157,14 @@ Result decodeIndices(GIFFrameDecoder& decoder, const GIFFrameInfo& frame, const 
     return kOk;
 }
 
+Result readFrame(GIFFrameDecoder& decoder, const GIFFrameInfo& frame, const __tag_rect& place, uint8_t* palette) {
+    if (frame.hasPalette)
+        ZEL_TRY(readPalette(decoder, palette));
+    else
+        std::memcpy(palette, decoder.globalPalette, kPaletteBytes);
+    return decodeIndices(decoder, frame, place);
+}
+
 void disposeOfPrevious(GIFFrameDecoder& decoder, const MBITMAP& bitmap) {
     const size_t bytes = size_t(decoder.width) * size_t(decoder.height) * size_t(decoder.pixelBytes);
     if (decoder.previousDisposal == kGifToPrevious && decoder.hasSaved)
@@ -283,11 +291,11 @@ Result MUtilsGIFDec_GetFrameData(GIFFrameDecoderHandle decoder, const MBITMAP* b
         return kFailed;
     }
     uint8_t palette[kPaletteBytes] = {};
-    if (frame.hasPalette)
-        ZEL_TRY(readPalette(*decoder, palette));
-    else
-        std::memcpy(palette, decoder->globalPalette, kPaletteBytes);
-    ZEL_TRY(decodeIndices(*decoder, frame, place));
+    if (const Result result = readFrame(*decoder, frame, place, palette)) {
+        // Behind a damaged frame nothing can be read: the next round goes on, as after the last one.
+        if (result != kNoMemory) startAgain(*decoder);
+        return result;
+    }
 
     disposeOfPrevious(*decoder, *bitmap);
     saveFor(*decoder, frame.disposal);

@@ -40,7 +40,8 @@ constexpr uint8_t kForms[4][4][4] = {
 
 class Shaper {
 public:
-    Shaper(std::span<char16_t> text, bool joinsHarakat) : m_text(text), m_joinsHarakat(joinsHarakat) {}
+    Shaper(std::span<char16_t> text, bool joinsHarakat, char16_t filler)
+        : m_text(text), m_joinsHarakat(joinsHarakat), m_filler(filler) {}
 
     void shape() {
         for (size_t i = 0; i < m_text.size(); ++i) {
@@ -49,7 +50,7 @@ public:
             if (isHaraka(code) || arabicLetter(code).isolated) {
                 lookAhead(i);
                 if (m_last & kLam && isLigatureAlef(code)) {
-                    m_text[i] = ' ';
+                    m_text[i] = m_filler;
                     // Goes on behind the lam, not behind the alef: marks between them are seen again.
                     i = m_lastAt;
                     m_last = m_beforeLast;
@@ -94,6 +95,7 @@ private:
 
     std::span<char16_t> m_text;
     const bool m_joinsHarakat;
+    const char16_t m_filler;
     uint8_t m_last = kNotJoining, m_beforeLast = kNotJoining, m_next = kNotJoining;
     size_t m_lastAt = 0, m_nextAt = 0;
 };
@@ -113,9 +115,22 @@ enum Option : uint32_t {
 
 }  // namespace
 
-void shapeArabic(std::span<char16_t> text, bool joinsHarakat) {
+void shapeArabic(std::span<char16_t> text, bool joinsHarakat, char16_t filler) {
     std::transform(text.begin(), text.end(), text.begin(), baseOf);
-    Shaper(text, joinsHarakat).shape();
+    Shaper(text, joinsHarakat, filler).shape();
+}
+
+std::pair<char16_t, char16_t> partsOfLamAlef(char16_t form) {
+    constexpr char16_t kInitialLam = 0xFEDF, kMedialLam = 0xFEE0;
+    constexpr char16_t kFinalAlefs[] = {0xFE82, 0xFE84, 0xFE88, 0xFE8E};
+    const int place = form - kFirstLamAlefForm;
+    return {place % 2 ? kMedialLam : kInitialLam, kFinalAlefs[place / 2]};
+}
+
+char16_t plainLetterOf(char16_t form) {
+    if (isLamAlef(form)) return form;
+    const char16_t letter = ownerOf(form).letter;
+    return letter && !isHarakaForm(form) ? letter : baseOf(form);
 }
 
 char16_t shapeCharacter(char16_t code, ArabicForm form) {
@@ -138,7 +153,8 @@ extern "C" uint32_t ShapeArabic(const MWChar* source, int32_t length, MWChar* de
         if (capacity < length) return kBufferTooSmall;
         std::copy_n(source, length, destination);
         if (options & kVisualOrder) return kBadArgument;
-        if (mode & kShapeLetters) shapeArabic({destination, static_cast<size_t>(length)}, mode != kShapeBesideHarakat);
+        if (mode & kShapeLetters)
+            shapeArabic({destination, static_cast<size_t>(length)}, mode != kShapeBesideHarakat, u' ');
     }
     return options & kDigitModes ? kBadArgument : kOk;
 }

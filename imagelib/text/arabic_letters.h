@@ -103,6 +103,10 @@ constexpr FormOwner ownerOf(char16_t form) {
     return form >= kFirstForm && form <= kLastForm ? kFormOwners[form - kFirstForm] : FormOwner{};
 }
 
+// Four pairs of an isolated and a final form, one for each alef.
+inline constexpr char16_t kFirstLamAlefForm = 0xFEF5;
+constexpr bool isLamAlef(char16_t code) { return code >= kFirstLamAlefForm && code <= kFirstLamAlefForm + 7; }
+
 // Fathatan to sukun have an isolated form and, but for two, one on a joining stroke, in the same order.
 inline constexpr char16_t kFirstHaraka = 0x064B;
 inline constexpr char16_t kLastHaraka = 0x0652;

@@ -4,12 +4,12 @@
 #include <new>
 #include <string_view>
 
+#include "imagelib/text/mirrored.h"
 #include "imagelib/text/text.h"
 #include "platform/platform.h"
 #include "platform/result.h"
 
-// The Unicode Bidirectional Algorithm (UAX #9) without isolates, pairs of brackets and mirroring. A text is one
-// paragraph.
+// The Unicode Bidirectional Algorithm (UAX #9) without isolates and pairs of brackets. A text is one paragraph.
 
 struct MUBIDIRecord {
     MMemContext memory;
@@ -333,6 +333,12 @@ Result setText(MUBIDIRecord* record, const char16_t* text, int baseLevel) {
 }
 
 }  // namespace
+
+// L4.
+void mirrorBrackets(MUBIDIRecord& record) {
+    for (int i = 0; i < record.length; ++i)
+        if (directionOf(record.levels[i]) == R) record.text[i] = mirrored(record.text[i]);
+}
 
 extern "C" {
 

@@ -9,4 +9,7 @@ enum BidiClass : uint8_t { ON, L, R, AN, EN, AL, NSM, CS, ES, ET, BN, S, WS, B, 
 extern const uint8_t kBidiPages[];
 extern const uint8_t kBidiClasses[];
 
+// Brackets that enclose what runs to the left open to the left. Between setting a text and reordering it.
+void mirrorBrackets(struct MUBIDIRecord& record);
+
 inline int bidiClassOf(char16_t unit) { return kBidiClasses[64 * kBidiPages[unit / 64] + unit % 64]; }

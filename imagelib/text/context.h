@@ -10,7 +10,6 @@
 struct Ttf2SvgContext {
     struct Character {
         char32_t code;
-        bool resolved = false;
         uint32_t font = 0;
         // In units of that font.
         int32_t advanceWidth = 0;

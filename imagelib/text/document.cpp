@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "imagelib/text/bubble.h"
+#include "imagelib/text/characters.h"
 #include "imagelib/text/svg_text.h"
 #include "imagelib/text/template_text.h"
 #include "imagelib/text/visual_order.h"
@@ -13,6 +14,23 @@ constexpr std::string_view kProlog =
     "<!DOCTYPE svg PUBLIC \"-//W3C//DTD SVG 1.1 Tiny//EN\"\n"
     "\"http://www.w3.org/Graphics/SVG/1.1/DTD/svg11-tiny.dtd\">\n";
 constexpr std::string_view kEnd = "\n</svg>";
+
+// A blank at the end of a line would push right-aligned text from its edge. A soft hyphen is seen there alone.
+std::u16string withoutHangingBlanks(std::u16string_view text) {
+    constexpr std::u16string_view kBreaks = u"\r\n", kBlanks = u" \t";
+    std::u16string lines;
+    for (size_t start = 0; start < text.size();) {
+        const size_t end = std::min(text.find_first_of(kBreaks, start), text.size());
+        const size_t next = std::min(text.find_first_not_of(kBreaks, end), text.size());
+        const std::u16string_view line = text.substr(start, end - start);
+        // A line of blanks alone keeps them: a text may consist of it.
+        lines += line.substr(0, std::min(line.size(), line.find_last_not_of(kBlanks)) + 1);
+        if (next > end && lines.ends_with(kSoftHyphen)) lines.back() = '-';
+        lines += text.substr(end, next - end);
+        start = next;
+    }
+    return lines;
+}
 
 Result writePlainStart(const TextLayout& layout, SvgWriter& svg) {
     if (layout.width > kLargestPicture || layout.height > kLargestPicture) return kTooLarge;
@@ -27,15 +45,16 @@ Result writePlainStart(const TextLayout& layout, SvgWriter& svg) {
 }
 
 Result makeDocument(const MDVTextParam& parameters, bool hasStroke, uint32_t strokeColor, SvgWriter& svg) {
-    std::u16string text = parameters.text;
-    if (parameters.flags & kTextInVisualOrder)
-        shapeInVisualOrder(text);
-    else
+    std::u16string text = withoutHangingBlanks(parameters.text);
+    FontList files(parameters.fontFiles);
+    if (parameters.flags & kTextInVisualOrder) {
+        ZEL_TRY(shapeInVisualOrder(files, text));
+    } else {
+        ZEL_TRY(shapeFor(files, text));
         putIntoVisualOrder(text);
-
+    }
     Ttf2SvgContext context;
     ZEL_TRY(analyseText(text, context));
-    FontList files(parameters.fontFiles);
     SvgWriter fonts;
     ZEL_TRY(writeFonts(context, files, fonts));
     TextLayout layout;

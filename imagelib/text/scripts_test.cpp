@@ -6,6 +6,7 @@
 
 #include "imagelib/text/arabic.h"
 #include "imagelib/text/arabic_letters.h"
+#include "imagelib/text/mirrored.h"
 #include "imagelib/text/text.h"
 #include "platform/result.h"
 #include "platform/text.h"
@@ -110,6 +111,19 @@ std::u16string lineOf(const std::string& classes) {
         text += units->second[text.size() % units->second.size()];
     }
     return text;
+}
+
+TEST(Reordering, KnowsEveryMirrorPictureOfUnicode) {
+    std::ifstream file("/usr/share/unicode/BidiMirroring.txt");
+    ASSERT_TRUE(file) << "package unicode-data is missing";
+    int pairs = 0;
+    for (std::string line; std::getline(file, line);) {
+        if (line.size() < 10 || line[4] != ';') continue;
+        ++pairs;
+        EXPECT_EQ(mirrored(static_cast<char16_t>(std::stoi(line, nullptr, 16))), std::stoi(line.substr(6), nullptr, 16))
+            << line;
+    }
+    EXPECT_EQ(pairs, 2 * std::ssize(kMirrored));
 }
 
 TEST(Reordering, FollowsTheConformanceTestOfUnicode) {

@@ -1,5 +1,3 @@
-#include <memory>
-
 #include "imagelib/text/context.h"
 
 namespace {
@@ -15,7 +13,7 @@ void writeGlyph(char32_t character, const GlyphOutline& outline, SvgWriter& svg)
     const auto code = static_cast<uint32_t>(character);
     svg << "\n    <glyph unicode=\"&#" << code << ";\" glyph-name=\"&#" << code << ";\" horiz-adv-x=\""
         << outline.advanceWidth << "\" ";
-    if (character == ' ') {
+    if (character == ' ' || character == '\t') {
         svg << "/>";
         return;
     }
@@ -27,34 +25,28 @@ void writeGlyph(char32_t character, const GlyphOutline& outline, SvgWriter& svg)
 }  // namespace
 
 Result writeFonts(Ttf2SvgContext& context, FontList& fonts, SvgWriter& svg) {
-    if (fonts.size() == 0) return kBadArgument;
-    context.fonts.resize(fonts.size());
-    size_t missing = context.characters.size();
-    for (size_t i = 0; i < fonts.size() && missing > 0; ++i) {
-        TTFFontFile* font = nullptr;
-        ZEL_TRY(fonts.open(i, font));
-        const TTFFontInfo& info = *font->info;
-        context.fonts[i] = {true, info.unitsPerEm, info.yMin, info.yMax, info.ascender, info.descender};
+    std::vector<FontList::Glyph> glyphs(context.characters.size());
+    for (size_t i = 0; i < glyphs.size(); ++i) ZEL_TRY(fonts.find(context.characters[i].code, glyphs[i]));
 
+    context.fonts.resize(fonts.size());
+    for (size_t font = 0; font < fonts.size(); ++font) {
+        const TTFFontInfo* info = fonts.infoOf(font);
+        if (!info) continue;
+        context.fonts[font] = {true, info->unitsPerEm, info->yMin, info->yMax, info->ascender, info->descender};
         bool isUsed = false;
-        for (auto& character : context.characters) {
-            if (character.resolved) continue;
-            uint32_t found = 0;
-            const std::unique_ptr<GlyphOutline, OutlineDeleter> outline(
-                ZMTE_Core_LoadCoords(font, character.code, 80, 32, &found));
-            if (!outline) return kFailed;
-            if (!found && i + 1 < fonts.size()) continue;
-            if (!isUsed) writeFontHead(i, info, svg);
+        for (size_t i = 0; i < glyphs.size(); ++i) {
+            if (glyphs[i].font != font) continue;
+            auto& character = context.characters[i];
+            const GlyphOutline& outline = *glyphs[i].outline;
+            if (!isUsed) writeFontHead(font, *info, svg);
             isUsed = true;
-            writeGlyph(character.code, *outline, svg);
+            writeGlyph(character.code, outline, svg);
             character = {character.code,
-                         true,
-                         static_cast<uint32_t>(i),
-                         static_cast<int32_t>(outline->advanceWidth),
-                         outline->leftSideBearing,
-                         outline->xMin,
-                         outline->xMax};
-            --missing;
+                         static_cast<uint32_t>(font),
+                         static_cast<int32_t>(outline.advanceWidth),
+                         outline.leftSideBearing,
+                         outline.xMin,
+                         outline.xMax};
         }
         if (isUsed) svg << "\n</font>\n";
     }

@@ -11,7 +11,6 @@
 //  - MDVTextAutoMultiLine answers 2 also when it has wrapped the text but had to give a letter a line of its own. It
 //    hands back shaped text. Making a document of that shapes it again, which parts some Urdu letters: whoever is going
 //    to do so wraps with kTextUnshaped.
-//  - A font with both kinds of map is read by the one up to U+FFFF: of what lies above, it shows its fallback.
 //
 // Every call stands for itself, and different calls may run at the same time. A font and a bidirectional handle belong
 // to one thread at a time.
@@ -71,8 +70,8 @@ struct TTFFontInfo {
 };
 
 inline constexpr uint32_t kSymbolMap = 0;
-inline constexpr uint32_t kUnicodeMap = 1;        // up to U+FFFF
-inline constexpr uint32_t kWholeUnicodeMap = 10;  // only used in fonts that have no other
+inline constexpr uint32_t kUnicodeMap = 1;  // up to U+FFFF
+inline constexpr uint32_t kWholeUnicodeMap = 10;
 
 struct TTFFontFile {
     TTFFontInfo* info;

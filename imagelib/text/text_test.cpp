@@ -140,10 +140,18 @@ TEST(VectorText, StylesAndPlacesLines) {
          "x=\"0\" y=\"49 x=\"24\" y=\"48 x=\"50\" y=\"49"},
         {"each font is written once", u"H\u05D0i", 0, 0, 0, both, "font-face font-family=\"(.*?)\"",
          "fontname_0 fontname_1"},
+        {"a blank at the end stays off the edge", u"HHH \r\nH\t", kTextAlignRight, 0, 0, sans, place,
+         "x=\"0\" y=\"48 x=\"60\" y=\"115"},
         {"a font that isn't needed is not even opened", u"Hi", 0, 0, 0, sans + "|missing.ttf", place, "x=\"0\" y=\"48"},
         {"Hebrew is turned round", u"\u05D0\u05D1 1\nab", 0, 0, 0, sans, letters,
          "&#49; &#32; &#1489; &#1488; &#97; &#98;"},
         {"Arabic is shaped and turned round", u"\u0628\u0627", 0, 0, 0, sans, letters, "&#65166; &#65169;"},
+        {"brackets around Hebrew open to the left", u"(\u05D0) a", 0, 0, 0, sans, letters,
+         "&#97; &#32; &#40; &#1488; &#41;"},
+        {"lam with alef leaves no gap", u"\u0633\u0644\u0627\u0645", 0, 0, 0, sans, letters,
+         "&#65249; &#65276; &#65203;"},
+        {"nor does it in visual order", u"\u0645\u0627\u0644\u0633", kTextInVisualOrder, 0, 0, sans, letters,
+         "&#65249; &#65276; &#65203;"},
         {"unless it was turned round before", u"\u0627\u0628 1", kTextInVisualOrder, 0, 0, sans, letters,
          "&#65166; &#65169; &#32; &#49;"},
     };
@@ -159,6 +167,26 @@ TEST(VectorText, StylesAndPlacesLines) {
     }
 }
 
+TEST(VectorText, ShowsPlainLettersWhereTheFontHasNoForms) {
+    TestFolder folder;
+    TestFont font;
+    font.glyphs = {square(0, 0, 500), square(0, 0, 1), square(0, 0, 2), square(0, 0, 3), square(0, 0, 4)};
+    font.metrics = std::vector<TestFont::Metrics>(5, {500, 0});
+    // Alef, lam and fatha.
+    font.characters = {{0x0627, 0x0627, 1}, {0x0644, 0x0644, 2}, {0x064E, 0x064E, 3}};
+    writeFile(folder / "font.ttf", font.bytes());
+    const auto drawn = [&](const char16_t* text) {
+        return found(TestText(text, folder / "font.ttf").document(), "glyph unicode=\"(.*? d=\"M0 0V\\d)");
+    };
+    const auto glyph = [](const char* code, const char* size) {
+        return std::string("&#") + code + ";\" glyph-name=\"&#" + code + ";\" horiz-adv-x=\"500\" d=\"M0 0V" + size;
+    };
+    EXPECT_EQ(drawn(u"\u0644\u0644\u064E"),
+              glyph("65142", "3") + " " + glyph("65246", "2") + " " + glyph("65247", "2"));
+    EXPECT_EQ(drawn(u"\u0644\u064E\u0627"),
+              glyph("65166", "1") + " " + glyph("65142", "3") + " " + glyph("65247", "2"));
+}
+
 TEST(VectorText, StaysWellFormedWhateverTheTextHolds) {
     const struct {
         std::u16string text;
@@ -170,6 +198,7 @@ TEST(VectorText, StaysWellFormedWhateverTheTextHolds) {
          "&#97; &#98;"},
         {u"\x01\x1F\t\xFFFE\xFFFF!", "&#9; &#33;"},
         {u"<&\">", "&#60; &#38; &#34; &#62;"},
+        {u"a\u200C\u200E\u00AD\uFE0Fb\u00AD\nc\u00AD", "&#97; &#98; &#45; &#99;"},
         {u"\x01\n", ""},
     };
     for (const auto& c : cases) {
@@ -374,11 +403,14 @@ TEST(Wrapping, BreaksLinesWhereTheyAreFull) {
     } cases[] = {
         {"it fits", u"Hello", 150, u"Hello"},
         {"the blank stays where it fits", u"Hello world", 150, u"Hello \r\nworld"},
-        {"a blank that doesn't starts the next line", u"Hello you", 103, u"Hello\r\n you"},
+        {"and hangs over the end where it doesn't", u"Hello \t you", 103, u"Hello \t \r\nyou"},
+        {"also before a word that is cut", u"Hello HHHHH", 103, u"Hello \r\nHHH\r\nHH"},
+        {"lam with alef is no end of a word", u"\u0628\u0628\u0628 \u0633\u0644\u0627\u0645", 110,
+         u"\uFE91\uFE92\uFE90 \r\n\uFEB3\uFEFC\u2060\uFEE1"},
         {"breaks become CR LF, and go at the end", u"a\nb\r\n\nc\n\r\n", 150, u"a\r\nb\r\n\r\nc"},
         {"inside a word", u"HHHHHHH", 100, u"HHH\r\nHHH\r\nH"},
         {"narrower than a letter", u"Hi\U0001F600", 1, u"H\r\ni\r\n\U0001F600", kBadArgument},
-        {"narrower than a blank", u"a b", 1, u"a\r\n \rb", kBadArgument},
+        {"narrower than a blank", u"a b", 1, u"a \r\nb", kBadArgument},
         {"Arabic is shaped", u"\u0628\u0628", 150, u"\uFE91\uFE90"},
         {"or not", u"\u0628\u0628", 150, u"\u0628\u0628", kOk, kTextUnshaped},
     };
@@ -432,13 +464,15 @@ TEST(Wrapping, KeepsEveryTextWholeAndEveryLineShort) {
         std::u16string together;
         for (size_t start = 0; start < lines.size();) {
             const size_t end = std::min(lines.find_first_of(breaks, start), lines.size());
+            // Blanks may hang over the end.
+            const size_t behind = lines.substr(start, end - start).find_last_not_of(u" \t") + 1;
             int64_t taken = 0;
-            for (size_t at = start; at < end; ++at) {
+            for (size_t at = start; at < start + behind; ++at) {
                 int32_t letter = 0;
                 ASSERT_EQ(fonts.measure(lines[at], letter), kOk);
                 taken += letter;
             }
-            if (end - start > 1) {
+            if (behind > 1) {
                 EXPECT_LE(taken, limit) << toUtf8(lines);
             }
             together.append(lines, start, end - start);

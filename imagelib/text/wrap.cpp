@@ -6,6 +6,7 @@
 #include "imagelib/text/arabic.h"
 #include "imagelib/text/characters.h"
 #include "imagelib/text/font_list.h"
+#include "imagelib/text/visual_order.h"
 
 // Breaks texts into lines. Widths are in 1/1024 em here, as the font list measures them.
 
@@ -89,11 +90,10 @@ Result Wrapper::wrap(std::u16string_view text) {
     return kOk;
 }
 
-// One that doesn't fit starts the next line. An empty line takes any, or the text would never end.
+// Behind a full line blanks hang over its end.
 Result Wrapper::takeBlank() {
     int64_t width = 0;
     ZEL_TRY(measure(m_text[m_at], width));
-    if (m_lineWidth > 0 && m_lineWidth + width > m_limit) endLine();
     m_lineWidth += width;
     append(m_text[m_at++]);
     return kOk;
@@ -123,6 +123,7 @@ Result Wrapper::takeWord() {
 
 // As much of a word as the line takes, for a word that is wider than any line.
 Result Wrapper::takePart(size_t wordEnd) {
+    if (m_lineWidth > m_limit) endLine();
     size_t end = m_at;
     ZEL_TRY(findPart(wordEnd, end));
     if (end == m_at) {
@@ -131,8 +132,12 @@ Result Wrapper::takePart(size_t wordEnd) {
         ++end;
     }
     append(m_at, end);
-    endLine();
     m_at = end;
+    // What follows the word may be a blank, which belongs to this line.
+    if (end == wordEnd)
+        m_lineWidth = m_limit + 1;
+    else
+        endLine();
     return kOk;
 }
 
@@ -181,9 +186,8 @@ extern "C" uint32_t MDVTextAutoMultiLine(MDVTextParam* parameters, int32_t maxWi
     if (parameters->fontType != kTrueTypeFiles && parameters->fontType != kOtherFontFiles) return kUnsupported;
     std::u16string text = parameters->text;
     if (text.empty() || !parameters->fontFiles || parameters->fontSize < 1) return kBadArgument;
-    if (!(parameters->flags & kTextUnshaped)) shapeArabic(text, true);
-
     FontList fonts(parameters->fontFiles);
+    if (!(parameters->flags & kTextUnshaped)) ZEL_TRY(shapeFor(fonts, text));
     const int64_t fontSize = parameters->fontSize;
     Wrapper wrapper(fonts, (int64_t{maxWidth} * 1024 + fontSize - 1) / fontSize);
     ZEL_TRY(wrapper.wrap(text));

@@ -1,7 +1,12 @@
 // The thread that draws the pages.
 
+#include <algorithm>
+#include <map>
+#include <set>
+
 #include "Kv4Prj/framework/log.h"
 #include "foundation/files.h"
+#include "foundation/paths.h"
 #include "jni/project_lock.h"
 #include "jni/provider/page_renderer.h"
 #include "jni/provider/rooms.h"
@@ -11,6 +16,15 @@
 namespace {
 
 constexpr uint32_t kPauseAfterStep = 100;  // milliseconds
+
+std::vector<CQuvStringW> missingPhotosOf(IKv4PrjPage& page) {
+    std::vector<CQuvStringW> photos;
+    page.GetUserImgFiles(photos);
+    std::erase_if(photos, [](const CQuvStringW& photo) {
+        return photo.IsEmpty() || CKvPath::IsUserImgDemo(photo) || PathFileExists(photo);
+    });
+    return photos;
+}
 
 }  // namespace
 
@@ -47,12 +61,15 @@ void CDataProvider::Rooms::drawAll() {
 // False at the end.
 bool CDataProvider::Rooms::waitForTask() {
     while (true) {
+        lookForPhotos();
         {
             const CSimpleLock guard(&lock);
             // Else each step of a finger that moves a photo would wait for another page.
             while (!ended && MGetCurTimeStamp() - lastStep < kPauseAfterStep) lock.Wait(kPauseAfterStep);
-            while (!ended && !nextTask() && !(queue.preparing && queue.visible.isKnown())) lock.Wait(0);
+            while (!ended && !looksForPhotos && !nextTask() && !(queue.preparing && queue.visible.isKnown()))
+                lock.Wait(0);
             if (ended) return false;
+            if (looksForPhotos) continue;
             if (nextTask()) return true;
             // Before anybody hears of it: another book may be opened at any moment, and has first pages of its own.
             door.SetPrepareChache(false);
@@ -60,6 +77,21 @@ bool CDataProvider::Rooms::waitForTask() {
         ZEL_LOG(LogPriority::Information, kFrameworkTag, "m_callback");
         door.tell(kNoticeFirstPagesReady, 1);
     }
+}
+
+// A memory card may be out for a while, and a photo that is synchronised may come late.
+void CDataProvider::Rooms::lookForPhotos() {
+    std::map<int32_t, std::set<CQuvStringW>> missing;  // of each page
+    {
+        const CSimpleLock guard(&lock);
+        if (!std::exchange(looksForPhotos, false)) return;
+        for (TextureStore* store : stores)
+            for (int32_t page = 0; page < store->count(); ++page)
+                for (const CQuvStringW& photo : store->find(page)->missing) missing[page].insert(photo);
+    }
+    for (const auto& [page, photos] : missing)
+        if (std::ranges::any_of(photos, [](const CQuvStringW& photo) { return PathFileExists(photo); }))
+            door.InvalidatePage(page);
 }
 
 void CDataProvider::Rooms::drawNext() {
@@ -89,10 +121,10 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
     TextureStore& store = task.kind == PageTask::Thumbnail ? thumbnails : pages;
     PageSize size;
     PageRange visible;
-    bool withFaces;
+    bool withFaces, lackedPhotos;
     {
         const CSimpleLock held(&lock);
-        store.begin(task.page);
+        lackedPhotos = store.begin(task.page);
         size = task.kind == PageTask::Thumbnail ? thumbnailSize() : pageSize;
         withFaces = placeFaces;
         const bool isPage = task.kind == PageTask::Page;
@@ -113,21 +145,25 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
     };
     PageMap::ViewPages views = {kNoPage, task.page};
     DrawnPages drawn;
+    std::vector<CQuvStringW> missing;
     if (const OpenPage open = book ? openPage(*book, PageMap::of(*book), task.page, size) : OpenPage()) {
         views = open.views;
         if (open.isSpread()) {
             const CSimpleLock held(&lock);
             store.begin(views.left == task.page ? views.right : views.left);
         }
+        // Else the document hands out what it made without them.
+        if (lackedPhotos) open.document()->CancelRequest();
         drawn = drawPage(open, withFaces, goesOn, stops);
+        missing = missingPhotosOf(*open.page);
         if (isDrawnInVain) open.document()->CancelRequest();
         if (withFaces && task.kind == PageTask::Page) refreshMoved(views);
     }
     const CSimpleLock held(&lock);
     if (interrupted)
         for (const int32_t page : {views.left, views.right}) store.invalidate(page);
-    if (!store.put(views.left, std::move(drawn.left))) views.left = kNoPage;
-    if (!store.put(views.right, std::move(drawn.right))) views.right = kNoPage;
+    if (!store.put(views.left, std::move(drawn.left), missing)) views.left = kNoPage;
+    if (!store.put(views.right, std::move(drawn.right), missing)) views.right = kNoPage;
     return views;
 }
 

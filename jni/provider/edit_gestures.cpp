@@ -158,10 +158,10 @@ bool canShow(IObject& frame, const char16_t* path, DiscardedTextures& discarded)
 bool CDataProvider::OnDragDrop(const char16_t* path, int32_t x, int32_t y, int32_t page) {
     if (!path) return false;
     const ProjectGuard project;
-    // The insides of the covers are white.
-    if (const int32_t last = GetPageNum() - 1;
-        m_rooms->project && !PageMap::of(*m_rooms->project).hasSpreads() && (page == 1 || page == last - 1))
-        return false;
+    {
+        const CSimpleLock guard(&m_textureLock);
+        if (m_rooms->queue.isInsideOfCover(page)) return false;
+    }
     const auto object = m_rooms->objectAt(page, x, y);
     const auto frame = m_rooms->editedPageOf(object) != kNoPage ? wrapOuter(object) : CKVAutoPtr<IKvPrjObjBase>();
     const auto photo = frame && frame->IsUserImg() ? adopt(object->RetainLayer()) : CKVAutoPtr<ILayer>();

@@ -25,6 +25,7 @@ TEST(TaskQueue, DrawsTheCoversThenWhatIsVisibleThenWhatIsNear) {
         {"nothing but covers", {4, false, false, {1, 3}}, {0, 1, 2, 3}},
         {"the last page", {24, false, false, {24, 24}}, {0, 1, 22, 23, 21, 20, 19}},
         {"whole spreads", {24, true, false, {10, 12}}, {0, 1, 22, 23, 10, 11, 12, 9, 13, 8, 14, 7, 15, 6}},
+        {"a calendar", {13, false, false, {11, 13}, false}, {11, 12, 10, 9, 8, 7}},
         {"nothing is visible yet", {24, false, true, {}}, {}},
     };
     for (const auto& [why, queue, expected] : cases) {
@@ -50,6 +51,7 @@ TEST(PageMap, FindsThePagesOfEachKindOfBook) {
         {"a printed cover is one sheet", {PageMap::Kind::PrintedCover, 5}, {0, 1, 2, 3, 4, 0}},
         {"a hard cover has no page at the last place but one", {PageMap::Kind::BackCover, 5}, {0, 1, 2, 3, -1, 4}},
         {"spreads", {PageMap::Kind::Spreads, 3}, {0, 0, 1, 1, 2, 2}},
+        {"a calendar", {PageMap::Kind::NoCover, 3}, {0, 1, 2}},
     };
     for (const auto& [why, map, documentPages] : cases) {
         ASSERT_EQ(map.viewPageCount(), std::ssize(documentPages)) << why;

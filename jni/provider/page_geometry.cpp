@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/log.h"
 #include "platform/rect.h"
 
@@ -18,13 +19,18 @@ int32_t rounded(double value) { return toI32(std::floor(value + 0.5)); }
 
 PageMap PageMap::of(IKv4Prj& project) {
     const int32_t pages = project.GetKvPageCount();
-    const auto typeOf = [&](int32_t index) {
-        const auto page = adopt(project.QueryKvPage(index));
-        return page ? page->GetPageType() : uint32_t{kPageTypeNone};
-    };
-    if (project.GetPropInt(u"SubType", 0) == kButterflySubType) return {Kind::Spreads, pages};
-    if (typeOf(0) == kPageTypeSpreadCover) return {Kind::PrintedCover, pages};
-    return {typeOf(pages - 1) == kPageTypeOuterBackCover ? Kind::BackCover : Kind::Covers, pages};
+    const BookPtr book = asBook(&project);
+    if (!book) return {Kind::NoCover, pages};
+    if (book->IsButterflyBinding()) return {Kind::Spreads, pages};
+    switch (coversOf(*book)) {
+        case BookCovers::OnePiece:
+            return {Kind::PrintedCover, pages};
+        case BookCovers::Apart:
+            return {Kind::BackCover, pages};
+        case BookCovers::None:
+            break;
+    }
+    return {Kind::NoCover, pages};
 }
 
 int32_t PageMap::documentPageOf(int32_t viewPage) const {
@@ -37,10 +43,10 @@ int32_t PageMap::documentPageOf(int32_t viewPage) const {
             return viewPage == last ? 0 : viewPage;
         case Kind::BackCover:
             return viewPage == last ? last - 1 : viewPage == last - 1 ? kNoPage : viewPage;
-        case Kind::Covers:
+        case Kind::NoCover:
             break;
     }
-    return viewPage == last ? kNoPage : viewPage;
+    return viewPage;
 }
 
 PageMap::ViewPages PageMap::viewPagesOf(int32_t documentPage) const {
@@ -68,13 +74,8 @@ OpenPage openPage(IKv4Prj& project, const PageMap& map, int32_t viewPage, const 
     open.views = map.viewPagesOf(index);
 
     const bool inner = open.page->GetPageType() == kPageTypeInner;
-    int64_t width = size.width, height = size.height;
-    if (open.isSpread()) {
-        width *= 2;
-    } else if (inner) {
-        width -= size.coverDistance.cx;
-        height -= 2 * int64_t{size.coverDistance.cy};
-    }
+    const __tag_size each = inner ? size.inner() : size.cover();
+    const int64_t width = each.cx * int64_t{open.isSpread() ? 2 : 1}, height = each.cy;
     // What bounds a picture's side in the image library also keeps the sums below in range.
     constexpr int64_t kLongestSide = 1 << 15;
     const __tag_rect cut = open.page->GetRectWithoutBinding();
@@ -82,9 +83,15 @@ OpenPage openPage(IKv4Prj& project, const PageMap& map, int32_t viewPage, const 
 
     const double zoom = static_cast<double>(width) / widthOf(cut);
     const __tag_size full = open.page->GetFullSize();
-    const int32_t left = rounded(cut.left * zoom), top = rounded(cut.top * zoom);
     open.geometry.display = {rounded(full.cx * zoom), rounded(full.cy * zoom)};
-    if (open.isSpread() && !inner) --open.geometry.display.cy;
+    int32_t left = rounded(cut.left * zoom);
+    const int32_t top = rounded(cut.top * zoom);
+    if (open.isSpread()) {
+        // The fold lies between two pixels, or a photo that ends there would show on the other page as well.
+        const int32_t fold = rounded(full.cx * zoom / 2);
+        open.geometry.display.cx = 2 * fold;
+        left = fold - each.cx;
+    }
     open.geometry.shown = {left, top, static_cast<int32_t>(left + width), static_cast<int32_t>(top + height)};
     const auto& [display, shown] = open.geometry;
     open.document()->SetDisplaySize(display.cx, display.cy);

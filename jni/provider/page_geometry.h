@@ -6,6 +6,7 @@
 
 #include "Kv4Prj/book/book.h"
 #include "document/document.h"
+#include "jni/provider/page_size.h"
 #include "platform/types.h"
 
 inline constexpr int32_t kNoPage = -1;
@@ -17,7 +18,7 @@ public:
         PrintedCover,  // document page 0 is the whole cover
         BackCover,     // the last document page is the back cover, so the view has a place too many before it
         Spreads,       // every document page shows as two
-        Covers,        // none of these: page for page
+        NoCover,       // page for page
     };
     struct ViewPages {
         int32_t left = kNoPage;   // of a sheet that shows as two pages, else none
@@ -30,24 +31,15 @@ public:
     static PageMap of(IKv4Prj& project);
 
     bool hasSpreads() const { return m_kind == Kind::Spreads; }
-    int32_t viewPageCount() const { return m_kind == Kind::Spreads ? 2 * m_documentPages : m_documentPages + 1; }
+    bool hasCover() const { return m_kind != Kind::NoCover; }
+    int32_t viewPageCount() const { return hasSpreads() ? 2 * m_documentPages : m_documentPages + hasCover(); }
     // kNoPage for a place without a page.
     int32_t documentPageOf(int32_t viewPage) const;
     ViewPages viewPagesOf(int32_t documentPage) const;
 
 private:
-    Kind m_kind = Kind::Covers;
+    Kind m_kind = Kind::NoCover;
     int32_t m_documentPages = 0;
-};
-
-// Of one view page.
-struct PageSize {
-    int32_t width = 256, height = 256;
-    __tag_size coverDistance{};  // how far a cover stands out of an inner page, at its side and at top and bottom
-
-    // In the same shape, and not enlarged.
-    PageSize shrunkInto(__tag_size box) const;
-    friend bool operator==(const PageSize&, const PageSize&) = default;
 };
 
 // Pixels of a document page.

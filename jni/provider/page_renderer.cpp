@@ -106,10 +106,12 @@ void saveFront(IKv4Prj& project, const PageSize& size, const std::string& path) 
         images.squareSize = {320, 320};
         images.square = heroFile(file.c_str());
         saved = saveFirstPhoto(&project, images);
-    } else if (const OpenPage open = openPage(project, map, 0, size)) {
+    }
+    if (const OpenPage open = saved ? OpenPage() : openPage(project, map, 0, size)) {
         constexpr uint32_t kQuality = 85;
         const PageGeometry& geometry = open.geometry;
-        const __tag_rect front = onSheet(geometry, open.isSpread() ? geometry.right() : geometry.shown);
+        const bool hasFront = open.isSpread() && !map.hasSpreads();
+        const __tag_rect front = onSheet(geometry, hasFront ? geometry.right() : geometry.shown);
         saved = !isEmpty(front) && open.document()->Save(geometry.display.cx, geometry.display.cy, &front, kMediumFile,
                                                          kFormatJpeg, file.c_str(), kQuality);
     }

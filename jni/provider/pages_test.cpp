@@ -114,9 +114,10 @@ TEST(ProvidedPages, AreEditedWithoutReadingTheirPhotosAgain) {
 }
 
 TEST(ProvidedPages, BringTheCoverFile) {
-    for (const BookKind kind : {BookKind::Printed, BookKind::Hard, BookKind::LayFlat}) {
-        SCOPED_TRACE(static_cast<int>(kind));
-        ProvidedBook book({.kind = kind, .photos = 7, .cellsFillPage = true});
+    for (const auto& [kind, photos] :
+         {std::pair(BookKind::Printed, 7), {BookKind::Hard, 7}, {BookKind::LayFlat, 7}, {BookKind::LayFlat, 0}}) {
+        SCOPED_TRACE(testing::Message() << static_cast<int>(kind) << ", " << photos << " photos");
+        ProvidedBook book({.kind = kind, .photos = photos, .cellsFillPage = true});
         const std::string cover = book.folder / "the \U0001F600 cover.jpg";
         const auto prepared = [&] { return !book.provider->IsPrepareCache(); };
         const auto exists = [&] { return std::filesystem::exists(cover); };

@@ -54,14 +54,22 @@ void CDataProvider::SetProject(IKv4Prj* project) {
 }
 
 void CDataProvider::SetPageNum(int32_t count) {
+    const PageMap map = m_rooms->project ? PageMap::of(*m_rooms->project) : PageMap();
+    count = std::clamp(count, 0, map.viewPageCount());
     const CSimpleLock guard(&m_textureLock);
-    m_rooms->queue.setCount(std::max(count, 0));
+    m_rooms->queue.hasCover = map.hasCover();
+    m_rooms->queue.setCount(count);
     for (TextureStore* store : m_rooms->stores) store->setCount(count);
 }
 
 int32_t CDataProvider::GetPageNum() {
     const CSimpleLock guard(&m_textureLock);
     return m_rooms->queue.count;
+}
+
+bool CDataProvider::HasCover() {
+    const CSimpleLock guard(&m_textureLock);
+    return m_rooms->queue.hasCover;
 }
 
 void CDataProvider::SetButterflyFlag(bool butterfly) {
@@ -155,8 +163,7 @@ GLuint CDataProvider::GetTexture(int32_t page, GLuint missing) {
 GLuint CDataProvider::GetThumbnailTexture(int32_t page, GLuint missing) {
     const CSimpleLock guard(&m_textureLock);
     const TaskQueue& queue = m_rooms->queue;
-    // The insides of the covers are white.
-    if (!queue.spreads && (page == 1 || page == queue.count - 2)) return missing;
+    if (queue.isInsideOfCover(page)) return missing;
     for (TextureStore* store : {&m_rooms->thumbnails, &m_rooms->pages})
         if (const GLuint name = store->nameOf(page)) return name;
     return missing;
@@ -168,11 +175,16 @@ bool CDataProvider::IsTextureUploaded(int32_t page) {
 }
 
 void CDataProvider::deleteAllTexture() {
+    const std::vector<GLuint> names = TakeTextures();
+    glDeleteTextures(static_cast<GLsizei>(names.size()), names.data());
+}
+
+std::vector<GLuint> CDataProvider::TakeTextures() {
     deleteEditTexture();
     const CSimpleLock guard(&m_textureLock);
     m_rooms->queue.visible = {};
     for (TextureStore* store : m_rooms->stores) store->keepOnly([](int32_t) { return false; });
-    m_rooms->discarded.deleteAll();
+    return m_rooms->discarded.take();
 }
 
 void CDataProvider::ResetTextures() {

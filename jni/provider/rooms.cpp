@@ -25,6 +25,7 @@ void CDataProvider::Rooms::show(_eProviderMode shown, int32_t first, int32_t las
 void CDataProvider::Rooms::lookAround() {
     if (!queue.visible.isKnown() || ended) return;
     for (TextureStore* store : stores) store->retryFailed();
+    looksForPhotos = true;
     const bool grid = mode == kProviderThumbnails;
     const PageRange window = grid ? PageRange{0, queue.count} : queue.window();
     if (!grid) {

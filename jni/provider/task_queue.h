@@ -39,6 +39,7 @@ struct TaskQueue {
     bool spreads = false;
     bool preparing = true;  // only the first few pages
     PageRange visible;
+    bool hasCover = true;
 
     void setCount(int32_t pages) {
         count = pages;
@@ -61,7 +62,9 @@ struct TaskQueue {
         return spreads ? PageRange{kept.first & ~1, std::min((kept.last + 1) & ~1, count)} : kept;
     }
     // The four sides of the covers are always at hand: a book is often closed, and its first turn shows two of them.
-    bool isCover(int32_t page) const { return page < 2 || page >= count - 2; }
+    bool isCover(int32_t page) const { return hasCover && (page < 2 || page >= count - 2); }
+    // These are white.
+    bool isInsideOfCover(int32_t page) const { return hasCover && !spreads && (page == 1 || page == count - 2); }
     bool isKept(int32_t page) const { return isCover(page) || window().has(page); }
 
     // Calls visit(page) in the order of drawing, until it answers true.
@@ -69,7 +72,8 @@ struct TaskQueue {
     bool visitPages(Visit&& visit) const {
         if (!visible.isKnown()) return false;
         const auto visitInner = [&](int32_t page) { return !isCover(page) && visit(page); };
-        const PageRange front = {0, std::min(2, count)}, back = {std::max(count - 2, 2), count};
+        const int32_t sides = hasCover ? 2 : 0;
+        const PageRange front = {0, std::min(sides, count)}, back = {std::max(count - sides, sides), count};
         return front.visitAll(visit) || (!preparing && back.visitAll(visit)) || visible.visitAll(visitInner) ||
                visible.visitAround(window(), visitInner);
     }

@@ -77,16 +77,20 @@ GLuint TextureStore::nameOf(int32_t page) {
     return texture ? texture->name : 0;
 }
 
-void TextureStore::begin(int32_t page) {
-    if (PageTexture* texture = find(page)) texture->drawing = true;
+bool TextureStore::begin(int32_t page) {
+    PageTexture* texture = find(page);
+    if (!texture) return false;
+    texture->drawing = true;
+    return !std::exchange(texture->missing, {}).empty();
 }
 
-bool TextureStore::put(int32_t page, PagePixels pixels) {
+bool TextureStore::put(int32_t page, PagePixels pixels, const std::vector<CQuvStringW>& missing) {
     PageTexture* texture = find(page);
     if (!texture || !std::exchange(texture->drawing, false)) return false;
     texture->failed = !pixels;
     if (!pixels) return true;
     texture->pixels = std::move(pixels);
+    texture->missing = missing;
     texture->uploaded = texture->stale = false;
     return true;
 }

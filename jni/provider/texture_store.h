@@ -5,10 +5,12 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include <GLES2/gl2.h>
 
+#include "foundation/quv_string.h"
 #include "imagelib/pixels/mbitmap.h"
 
 // R, G, B without gaps between the lines: OpenGL ES 2 knows no line length.
@@ -40,6 +42,8 @@ public:
         name = 0;
     }
     void deleteAll();
+    // Hands them to whoever has their context next.
+    std::vector<GLuint> take() { return std::exchange(m_names, {}); }
     // The context that knew them is gone.
     void forget() { m_names.clear(); }
 
@@ -55,9 +59,10 @@ struct PageTexture {
     PagePixels pixels;  // kept, so that a new context needs no drawing
     GLuint name = 0;    // shows the pixels, or older ones until the next frame
     bool uploaded = false;
-    bool drawing = false;  // taken away from a drawing that will be out of date
-    bool stale = false;    // the page has changed since
-    bool failed = false;   // not tried again before something is asked for anew
+    bool drawing = false;              // taken away from a drawing that will be out of date
+    bool stale = false;                // the page has changed since
+    bool failed = false;               // not tried again before something is asked for anew
+    std::vector<CQuvStringW> missing;  // photos that were away when it was drawn
 
     bool isDue() const { return !drawing && !failed && (stale || !pixels); }
     bool isShown() const { return name != 0 && uploaded && !stale; }
@@ -81,10 +86,11 @@ public:
     // 0 without a texture, and for a number that is no page.
     GLuint nameOf(int32_t page);
 
-    // A drawing begins, and brings its result, which is empty when it failed. False when the picture was out of date
-    // before it was done.
-    void begin(int32_t page);
-    bool put(int32_t page, PagePixels pixels);
+    // A drawing begins. Answers whether the one before it lacked photos.
+    bool begin(int32_t page);
+    // It brings its result, which is empty when it failed, and the photos that were missing. False when the picture was
+    // out of date before it was done.
+    bool put(int32_t page, PagePixels pixels, const std::vector<CQuvStringW>& missing = {});
     template <class IsKept>
     void keepOnly(IsKept isKept) {
         for (int32_t page = 0; page < count(); ++page)

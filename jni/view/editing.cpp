@@ -130,9 +130,9 @@ void CGLEngine::markChanged(int32_t page) {
     if (page < 0) return;
     {
         const std::lock_guard guard(s.lock);
-        if (s.book.positionOf(page) == s.position) return s.edit.change(s.book, page);
+        if (s.mode == kPageView && s.book.positionOf(page) == s.position) return s.edit.change(s.book, page);
     }
-    // The book has moved on meanwhile, so nobody waits for this page.
+    // The book has moved on meanwhile, or the grid is open, so nobody waits for this page.
     s.provider.InvalidatePage(page);
 }
 

@@ -13,26 +13,26 @@ constexpr float kSpeedOfRow = 2000;
 
 }  // namespace
 
-void Grid::open(int32_t position, Extent surface, const GridSettings& settings) {
+void Grid::open(int32_t position, Extent surface, const PageSize& page, const GridSettings& settings) {
     m_pressed = m_position = position;
     m_target = -1;
     m_flingTime = kMillisecondsForRow;
     m_leavesAfterFling = m_dragEnded = false;
     m_movesAtEdge = 0;
-    layOut(surface, settings);
+    layOut(surface, page, settings);
     const int32_t screen = rowOf(position) / m_settings.down;
     scrollTo(-static_cast<float>(screen * m_settings.down) * m_pitch);
     m_closed = 0;
     begin(kEntering);
 }
 
-void Grid::resize(Extent surface, const GridSettings& settings) {
+void Grid::resize(Extent surface, const PageSize& page, const GridSettings& settings) {
     const float rows = m_scroll / m_pitch;
-    layOut(surface, settings);
+    layOut(surface, page, settings);
     scrollTo(rows * m_pitch);
 }
 
-void Grid::layOut(Extent surface, const GridSettings& settings) {
+void Grid::layOut(Extent surface, const PageSize& page, const GridSettings& settings) {
     m_settings = settings;
     m_surface = surface;
     __tag_rect& padding = m_settings.padding;
@@ -42,12 +42,23 @@ void Grid::layOut(Extent surface, const GridSettings& settings) {
         surface.width - static_cast<float>(padding.left) - static_cast<float>(padding.right) - (across - 1) * gapX;
     const float height = surface.height - static_cast<float>(padding.top) - gapY / 2 - (down - 1) * gapY;
     m_cell = {std::max(width / across / 2, 1.f), std::max(height / down, 1.f)};
-    if (m_cell.width > m_cell.height) {
-        m_cell.width = m_cell.height;
-        const float margin = (surface.width - (across - 1) * gapX - 2 * across * std::floor(m_cell.height)) / 2;
+
+    const __tag_size inner = page.inner();
+    const float ratio = static_cast<float>(std::max(inner.cx, 1)) / static_cast<float>(std::max(inner.cy, 1));
+    if (m_cell.width > m_cell.height * ratio) {
+        m_cell.width = std::max(m_cell.height * ratio, 1.f);
+        const float margin = (surface.width - (across - 1) * gapX - 2 * across * std::floor(m_cell.width)) / 2;
         padding.left = padding.right = padding.bottom = toI32(margin);
+    } else {
+        m_cell.height = std::max(m_cell.width / ratio, 1.f);
     }
     m_pitch = m_cell.height + gapY;
+    const float room = surface.height - static_cast<float>(padding.top) + gapY / 2;
+    m_settings.down = std::max(m_settings.down, toI32(room / m_pitch));
+
+    const float scale = m_cell.width / static_cast<float>(std::max(inner.cx, 1));
+    m_coverDistance = {scale * static_cast<float>(page.coverDistance.cx),
+                       scale * static_cast<float>(page.coverDistance.cy)};
 }
 
 void Grid::leave(int32_t position) {
@@ -154,6 +165,18 @@ Grid::Point Grid::draggedPlace(int32_t page) const {
     return {m_finger.x + (aside - 0.5f) * m_cell.width, m_finger.y - m_cell.height / 2};
 }
 
+bool Grid::isAlone(int32_t page) const {
+    const Spread spread = spreadAt(m_book, m_book.positionOf(page));
+    return spread.left.kind == Place::kNothing || spread.right.kind == Place::kNothing;
+}
+
+Grid::Rect Grid::rectOf(int32_t page) const {
+    const Point place = placeOf(page);
+    if (!isOuterCover(page)) return {place.x, place.y, m_cell.width, m_cell.height};
+    const auto [x, y] = m_coverDistance;
+    return {place.x - (isLeft(page) ? x : 0), place.y - y, m_cell.width + x, m_cell.height + 2 * y};
+}
+
 bool Grid::isVisible(int32_t page) const {
     const float top = placeOf(page).y;
     return top + m_cell.height >= 0 && top <= m_surface.height;
@@ -161,8 +184,8 @@ bool Grid::isVisible(int32_t page) const {
 
 int32_t Grid::pageAt(float x, float y) const {
     for (int32_t page = 0; page < m_book.pages; ++page) {
-        const Point place = placeOf(page);
-        if (x > place.x && x < place.x + m_cell.width && y > place.y && y < place.y + m_cell.height) return page;
+        const Rect seen = rectOf(page);
+        if (x > seen.x && x < seen.x + seen.width && y > seen.y && y < seen.y + seen.height) return page;
     }
     return -1;
 }
@@ -213,8 +236,7 @@ void Grid::fling(float speed) {
 
 // --- Dragging
 
-// Covers and their insides stay where they are.
-bool Grid::isMovable(int32_t page) const { return m_book.butterfly || (page > 1 && page < m_book.pages - 2); }
+bool Grid::isMovable(int32_t page) const { return !m_book.isCover(page); }
 
 bool Grid::startDrag(float x, float y) {
     if (m_activity != kIdle) return false;

@@ -2,7 +2,8 @@
 
 // All pages as rows of small spreads, which scroll, fling, and change places under a finger. No GL.
 //
-// A page lies in the cell of its number; only what moves has a place of its own. All is in pixels of the surface.
+// A page lies in the cell of its number, which has the shape of the book's pages; only what moves has a place of its
+// own. All is in pixels of the surface.
 
 #include <cstdint>
 
@@ -12,13 +13,16 @@
 struct GridSettings {
     __tag_rect padding{30, 100, 30, 60};
     __tag_size spacing{30, 30};
-    int32_t across = 3, down = 3;  // spreads in a row, and rows on the screen
+    int32_t across = 3, down = 3;  // spreads in a row, and rows on the screen; low pages leave room for more
 };
 
 class Grid {
 public:
     struct Point {
         float x, y;
+    };
+    struct Rect {
+        float x, y, width, height;
     };
     enum Activity {
         kIdle,
@@ -36,9 +40,9 @@ public:
     explicit Grid(const Book& book) : m_book(book) {}
 
     // Around the spread at that position, which shrinks into its cells.
-    void open(int32_t position, Extent surface, const GridSettings& settings);
-    // The surface has another size, and the same rows stay in sight.
-    void resize(Extent surface, const GridSettings& settings);
+    void open(int32_t position, Extent surface, const PageSize& page, const GridSettings& settings);
+    // The surface or the pages have another size, and the same rows stay in sight.
+    void resize(Extent surface, const PageSize& page, const GridSettings& settings);
     // Back to the spread that is open at that position. Far rows are scrolled to first.
     void leave(int32_t position);
     void close() { begin(kIdle); }
@@ -70,8 +74,14 @@ public:
     void visiblePages(int32_t& first, int32_t& last) const;
 
     Extent cell() const { return m_cell; }
-    // Of a page's top left corner.
+    // Of a cell's top left corner.
     Point placeOf(int32_t page) const;
+    // What is seen of a page. A cover stands out of its cell, as it does of the pages of the open book.
+    Rect rectOf(int32_t page) const;
+    bool isLeft(int32_t page) const { return page % 2 == (m_book.butterfly ? 0 : 1); }
+    // Where the book is open there, nothing lies beside it.
+    bool isAlone(int32_t page) const;
+    bool isOuterCover(int32_t page) const { return m_book.hasCover() && isAlone(page); }
     bool isVisible(int32_t page) const;
     bool isSliding(int32_t page) const;
     bool isUnderFinger(int32_t page) const;
@@ -84,7 +94,7 @@ private:
     int32_t spreadOf(int32_t page) const { return page / 2; }
     int32_t partnerOf(int32_t page) const { return page ^ 1; }
     bool isMovable(int32_t page) const;
-    void layOut(Extent surface, const GridSettings& settings);
+    void layOut(Extent surface, const PageSize& page, const GridSettings& settings);
     int32_t rowOf(int32_t page) const;
     Point cellOf(int32_t page) const;
     Point draggedPlace(int32_t page) const;
@@ -98,7 +108,7 @@ private:
 
     const Book& m_book;
     GridSettings m_settings;
-    Extent m_surface{}, m_cell{};
+    Extent m_surface{}, m_cell{}, m_coverDistance{};
     float m_pitch = 1;  // from row to row
 
     Activity m_activity = kIdle;

@@ -7,10 +7,11 @@
 namespace {
 
 constexpr Extent kScreen = {1280, 800};
+constexpr PageSize kSquare = {640, 640};
 
 struct OpenGrid : Grid {
     OpenGrid(const Book& book, int32_t position) : Grid(book) {
-        open(position, kScreen, {});
+        open(position, kScreen, kSquare, {});
         EXPECT_EQ(run(), kEntered);
     }
     // Until it rests, or there is something to do.
@@ -37,10 +38,10 @@ TEST(Grid, LaysPagesOutInSpreads) {
     const Book book{24, false};
     const OpenGrid grid(book, 0);
     EXPECT_NEAR(grid.cell().width, 193.33, 0.01);
-    EXPECT_NEAR(grid.cell().height, 208.33, 0.01);
+    EXPECT_NEAR(grid.cell().height, 193.33, 0.01);
     EXPECT_NEAR(grid.placeOf(0).x, 30 + 193.33, 0.01);
     EXPECT_NEAR(grid.placeOf(5).x, 30, 0.01);
-    EXPECT_NEAR(grid.placeOf(5).y, 100 + 238.33, 0.01);
+    EXPECT_NEAR(grid.placeOf(5).y, 100 + 223.33, 0.01);
     EXPECT_EQ(grid.pageAt(543, 443), 7);
     EXPECT_EQ(grid.pageAt(3, 3), -1);
 
@@ -48,6 +49,54 @@ TEST(Grid, LaysPagesOutInSpreads) {
     grid.visiblePages(first, last);
     EXPECT_EQ(first, 0);
     EXPECT_EQ(last, 17);
+}
+
+TEST(Grid, KeepsThePagesInShape) {
+    struct Case {
+        const char* why;
+        Extent screen;
+        PageSize page;
+        Extent cell;
+        int rows;
+    };
+    constexpr Case cases[] = {
+        {"a phone that is held upright", {450, 800}, {225, 225}, {55, 55}, 8},
+        {"the same with broad pages", {450, 800}, {225, 125}, {55, 30.56f}, 11},
+        {"upright pages beside room", {1280, 800}, {400, 800}, {104.17f, 208.33f}, 3},
+        {"broad pages below room", {1280, 800}, {640, 400}, {193.33f, 120.83f}, 4},
+        {"a cover that stands out", {800, 800}, {412, 424, {12, 12}}, {113.33f, 113.33f}, 4},
+    };
+    const Book book{164, false};
+    for (const Case& c : cases) {
+        Grid grid(book);
+        grid.open(0, c.screen, c.page, {});
+        EXPECT_NEAR(grid.cell().width, c.cell.width, 0.01) << c.why;
+        EXPECT_NEAR(grid.cell().height, c.cell.height, 0.01) << c.why;
+        int32_t first = -1, last = -1;
+        grid.visiblePages(first, last);
+        EXPECT_EQ((last + 1) / 6, c.rows) << c.why;
+        for (const int32_t page : {0, 3, 8}) {
+            const Grid::Rect seen = grid.rectOf(page);
+            const __tag_size shown = page == 0 ? c.page.cover() : c.page.inner();
+            EXPECT_NEAR(seen.width / seen.height, float(shown.cx) / float(shown.cy), 0.001) << c.why << ", " << page;
+            EXPECT_EQ(grid.pageAt(seen.x + 1, seen.y + 1), page) << c.why;
+            EXPECT_EQ(grid.pageAt(seen.x + seen.width - 1, seen.y + seen.height - 1), page) << c.why;
+        }
+    }
+}
+
+TEST(Grid, KnowsWhatLiesAlone) {
+    const std::pair<Book, std::vector<int32_t>> cases[] = {
+        {{10, false}, {0, 9}},     {{9, false}, {0, 8}},        {{6, true}, {}},
+        {{13, false, false}, {0}}, {{4, false, false}, {0, 3}},
+    };
+    for (const auto& [book, expected] : cases) {
+        const Grid grid(book);
+        std::vector<int32_t> alone;
+        for (int32_t page = 0; page < book.pages; ++page)
+            if (grid.isAlone(page)) alone.push_back(page);
+        EXPECT_EQ(alone, expected) << book.pages;
+    }
 }
 
 TEST(Grid, ShowsThePageThatItWasEnteredAt) {
@@ -79,7 +128,7 @@ TEST(Grid, ScrollsByWholeRows) {
         grid.scrollBy(c.scrolled);
         grid.fling(c.speed);
         grid.run();
-        EXPECT_NEAR((before - grid.placeOf(0).y) / 238.333f, c.rows, 0.001) << c.why;
+        EXPECT_NEAR((before - grid.placeOf(0).y) / 223.333f, c.rows, 0.001) << c.why;
     }
     const Book small{10, false};
     OpenGrid grid(small, 0);
@@ -93,7 +142,7 @@ TEST(Grid, StaysOnAScreenThatIsTurned) {
     const Book book{164, false};
     OpenGrid grid(book, 100);
     const Extent turned = {800, 1280};
-    grid.resize(turned, {});
+    grid.resize(turned, kSquare, {});
     for (int32_t page = 89; page <= 100; ++page) {
         const Grid::Point place = grid.placeOf(page);
         EXPECT_TRUE(place.x >= 0 && place.x + grid.cell().width <= turned.width && place.y >= 0 &&
@@ -154,7 +203,7 @@ TEST(Grid, ScrollsWithAPageThatIsPushedAgainstAnEdge) {
     EXPECT_EQ(grid.activity(), Grid::kDragScrolling);
     grid.endDrag();
     grid.run();
-    EXPECT_NEAR(grid.placeOf(0).y - scrolled, 238.33, 0.1);
+    EXPECT_NEAR(grid.placeOf(0).y - scrolled, 223.33, 0.1);
 }
 
 TEST(Grid, LeavesToThePressedPage) {

@@ -1,22 +1,19 @@
 #include "jni/view/layout.h"
 
-BookLayout::BookLayout(Extent surface, const __tag_rect& workspace, float coverDistX, float coverDistY) {
-    constexpr float kPageUnits = unitsAt(kPageDepth), kCoverUnits = unitsAt(kCoverDepth);
+BookLayout::BookLayout(Extent surface, int32_t top, const PageSize& size) {
     constexpr float kShadowWidth = 120;
-    const auto half = static_cast<float>(workspace.right - workspace.left) / 2;
-    const auto height = static_cast<float>(workspace.bottom - workspace.top);
-    const auto top = static_cast<float>(workspace.top);
-
-    const auto pageAt = [&](float units) {
-        return Extent{(half - coverDistX) * units, (height - 2 * coverDistY) * units};
+    const auto at = [](float depth, const __tag_size& pixels) {
+        return Extent{static_cast<float>(pixels.cx) * unitsAt(depth), static_cast<float>(pixels.cy) * unitsAt(depth)};
     };
-    page = pageAt(kPageUnits);
-    cover = {half * kCoverUnits, height * kCoverUnits};
-    turningPage = pageAt(unitsAt(kTurningDepth));
-    turningCover = {half * unitsAt(kTurningDepth), height * unitsAt(kTurningDepth)};
+    page = at(kPageDepth, size.inner());
+    cover = at(kCoverDepth, size.cover());
+    turningPage = at(kTurningDepth, size.inner());
+    turningCover = at(kTurningDepth, size.cover());
 
-    pageY = (surface.height / 2 - top) * kPageUnits - page.height / 2;
-    coverY = surface.height / 2 * kCoverUnits - top * kPageUnits - page.height / 2;
+    // A cover has the same middle as its pages.
+    const float above = surface.height / 2 - static_cast<float>(top) - static_cast<float>(size.inner().cy) / 2;
+    pageY = above * unitsAt(kPageDepth);
+    coverY = above * unitsAt(kCoverDepth);
 
     pageQuad = quadOf(page.width, page.height);
     coverQuad = quadOf(cover.width, cover.height);

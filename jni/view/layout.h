@@ -1,7 +1,8 @@
 #pragma once
 
-// Where the open book lies on the screen. Its spine stands in the middle of the surface; the work area gives the rest.
+// Where the open book lies on the screen. Its spine stands in the middle of the surface.
 
+#include "jni/provider/page_size.h"
 #include "jni/view/painter.h"
 #include "platform/types.h"
 
@@ -14,8 +15,8 @@ struct Extent {
 
 struct BookLayout {
     BookLayout() = default;
-    // A cover stands out by coverX at the side, and by coverY above and below the pages.
-    BookLayout(Extent surface, const __tag_rect& workspace, float coverX, float coverY);
+    // From the top of the pages on.
+    BookLayout(Extent surface, int32_t top, const PageSize& size);
 
     // In GL units at their depths.
     Extent page{}, cover{}, turningPage{}, turningCover{};

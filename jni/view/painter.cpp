@@ -1,6 +1,7 @@
 #include "jni/view/painter.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "jni/provider/texture_store.h"
@@ -10,18 +11,17 @@ namespace {
 // The quad twice, once for each way it may face, since back faces are left out.
 constexpr GLubyte indices[] = {0, 2, 3, 0, 1, 3};
 
-// The first row of a page's picture is its top.
-constexpr GLfloat textureVertexFront[] = {0, 1, 1, 1, 0, 0, 1, 0};
-constexpr GLfloat textureVertexBack[] = {1, 1, 0, 1, 1, 0, 0, 0};
-
 constexpr char gVertexShader[] = R"(
 uniform mat4 uMVPMatrix;
 attribute vec3 aPosition;
 attribute vec2 aTextureCoord;
+attribute vec2 aMaskCoord;
 varying vec2 vTextureCoord;
+varying vec2 vMaskCoord;
 void main() {
     gl_Position = uMVPMatrix * vec4(aPosition, 1.0);
     vTextureCoord = aTextureCoord;
+    vMaskCoord = aMaskCoord;
 })";
 
 constexpr char gPreviewFragmentShader[] = R"(
@@ -34,6 +34,7 @@ void main() { gl_FragColor = texture2D(sTexture, vTextureCoord); }
 constexpr char gEditFragmentShader[] = R"(
 precision mediump float;
 varying vec2 vTextureCoord;
+varying vec2 vMaskCoord;
 uniform bool u_maskenable;
 uniform bool u_LayerPadding;
 uniform sampler2D sMaskTexture;
@@ -49,7 +50,7 @@ void main() {
         color = vec4(mix(color.rgb, layer.rgb, layer.a * u_Opacity0), 1.0);
         opacity = u_Opacity1;
     }
-    if (u_maskenable) opacity *= texture2D(sMaskTexture, vTextureCoord).a;
+    if (u_maskenable) opacity *= texture2D(sMaskTexture, vMaskCoord).a;
     gl_FragColor = vec4(color.rgb, color.a * opacity);
 })";
 
@@ -70,10 +71,15 @@ GLuint createProgram(const char* vertexSource, const char* fragmentSource) {
     const GLuint vertex = loadShader(GL_VERTEX_SHADER, vertexSource);
     const GLuint fragment = vertex ? loadShader(GL_FRAGMENT_SHADER, fragmentSource) : 0;
     const GLuint program = fragment ? glCreateProgram() : 0;
+    if (program) {
+        glAttachShader(program, vertex);
+        glAttachShader(program, fragment);
+        glLinkProgram(program);
+    }
+    // They go with their program. 0 is ignored.
+    glDeleteShader(vertex);
+    glDeleteShader(fragment);
     if (!program) return 0;
-    glAttachShader(program, vertex);
-    glAttachShader(program, fragment);
-    glLinkProgram(program);
     GLint linked = 0;
     glGetProgramiv(program, GL_LINK_STATUS, &linked);
     if (linked) return program;
@@ -90,6 +96,7 @@ void Painter::Setup() {
     };
     m_edit.position = attribute(m_edit.program, "aPosition");
     m_edit.textureCoordinate = attribute(m_edit.program, "aTextureCoord");
+    m_edit.maskCoordinate = attribute(m_edit.program, "aMaskCoord");
     m_edit.matrix = glGetUniformLocation(m_edit.program, "uMVPMatrix");
     m_edit.maskEnable = glGetUniformLocation(m_edit.program, "u_maskenable");
     m_edit.layerPadding = glGetUniformLocation(m_edit.program, "u_LayerPadding");
@@ -148,6 +155,11 @@ void Painter::deleteDefaultTexture() {
     m_white = m_shadow = m_highlight = 0;
 }
 
+GlNames Painter::takeNames() {
+    return {{std::exchange(m_white, 0), std::exchange(m_shadow, 0), std::exchange(m_highlight, 0)},
+            {std::exchange(m_preview.program, 0), std::exchange(m_edit.program, 0)}};
+}
+
 void Painter::clear() { glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT); }
 
 void Painter::begin() {
@@ -163,10 +175,9 @@ void Painter::end() {
     glUseProgram(0);
 }
 
-void Painter::drawQuad(GLuint position, GLuint textureCoordinate, const Quad& quad, bool mirrored) {
+void Painter::drawQuad(GLuint position, GLuint textureCoordinate, const Quad& quad, const QuadOnTexture& onTexture) {
     glVertexAttribPointer(position, 3, GL_FLOAT, GL_FALSE, 0, quad.data());
-    glVertexAttribPointer(textureCoordinate, 2, GL_FLOAT, GL_FALSE, 0,
-                          mirrored ? textureVertexBack : textureVertexFront);
+    glVertexAttribPointer(textureCoordinate, 2, GL_FLOAT, GL_FALSE, 0, onTexture.data());
     glEnableVertexAttribArray(position);
     glEnableVertexAttribArray(textureCoordinate);
     glDrawElements(GL_TRIANGLE_STRIP, std::size(indices), GL_UNSIGNED_BYTE, indices);
@@ -183,7 +194,7 @@ void Painter::draw(const Quad& quad, GLuint texture, const Spot& spot, float sca
     translateM(matrix, spot.x, spot.y, spot.z);
     if (growth == kInPlace) scaleM(matrix, scaleX, scaleY, 1);
     glUniformMatrix4fv(m_preview.matrix, 1, GL_FALSE, matrix.data());
-    drawQuad(m_preview.position, m_preview.textureCoordinate, quad, false);
+    drawQuad(m_preview.position, m_preview.textureCoordinate, quad, textureVertexFront);
 }
 
 void Painter::drawShadow(const Quad& quad, const Spot& spot, float scaleX, float scaleY) {
@@ -216,20 +227,19 @@ void Painter::drawEdit(const Quad& quad, const EditedPart& part, const Spot& spo
     translateM(matrix, spot.x, spot.y, spot.z);
     rotateM(matrix, part.degrees, 0, 0, 1);
     glUniformMatrix4fv(m_edit.matrix, 1, GL_FALSE, matrix.data());
-    drawQuad(m_edit.position, m_edit.textureCoordinate, quad, part.mirrored);
+    glVertexAttribPointer(m_edit.maskCoordinate, 2, GL_FLOAT, GL_FALSE, 0, textureVertexFront.data());
+    glEnableVertexAttribArray(m_edit.maskCoordinate);
+    drawQuad(m_edit.position, m_edit.textureCoordinate, quad, part.onTexture);
+    glDisableVertexAttribArray(m_edit.maskCoordinate);  // the other program has no such array
 }
 
-void Painter::beginParts(const __tag_rect& rect) {
+void Painter::beginParts(const __tag_rect& clip) {
     glEnable(GL_SCISSOR_TEST);
-    clip(rect);
+    glScissor(clip.left, m_height - clip.bottom, std::max(clip.right - clip.left, 0),
+              std::max(clip.bottom - clip.top, 0));
     glEnable(GL_BLEND);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     glDisable(GL_DEPTH_TEST);
-}
-
-void Painter::clip(const __tag_rect& rect) {
-    glScissor(rect.left, m_height - rect.bottom, std::max(rect.right - rect.left, 0),
-              std::max(rect.bottom - rect.top, 0));
 }
 
 void Painter::endParts() {

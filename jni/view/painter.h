@@ -6,6 +6,7 @@
 
 #include <array>
 
+#include "jni/view/gl_names.h"
 #include "jni/view/matrix.h"
 #include "platform/types.h"
 
@@ -18,6 +19,9 @@ constexpr float unitsAt(float z) { return (200 - z) / 100; }
 
 // Corners at the bottom left, the bottom right, the top left and the top right.
 using Quad = std::array<float, 12>;
+// Which places of a texture lie there. The first row of a picture is its top.
+using QuadOnTexture = std::array<float, 8>;
+constexpr QuadOnTexture textureVertexFront = {0, 1, 1, 1, 0, 0, 1, 0}, textureVertexBack = {1, 1, 0, 1, 1, 0, 0, 0};
 constexpr Quad quadOf(float width, float height) {
     const float x = width / 2, y = height / 2;
     return {-x, -y, 0, x, -y, 0, -x, y, 0, x, y, 0};
@@ -33,6 +37,8 @@ public:
     // Makes those of the textures below that are missing.
     void InitDefaultTexture();
     void deleteDefaultTexture();
+    // Hands out all that it has made. Nothing is drawn before the next Setup.
+    GlNames takeNames();
     GLuint white() const { return m_white; }
     GLuint highlight() const { return m_highlight; }
 
@@ -55,7 +61,7 @@ public:
         GLuint texture = 0;
         GLuint layer = 0;  // lies over the texture, which is its padding
         GLuint mask = 0;
-        bool mirrored = false;
+        QuadOnTexture onTexture = textureVertexFront;  // not of the mask, which covers the quad
         // Of the layer when there is a padding, else of everything; and of both together.
         float opacity = 1, wholeOpacity = 1;
         float degrees = 0;
@@ -63,18 +69,17 @@ public:
     void drawEdit(const Quad& quad, const EditedPart& part, const Spot& spot);
     // Around parts, each of which covers those before it. The rectangle is in pixels of the surface.
     void beginParts(const __tag_rect& clip);
-    void clip(const __tag_rect& rect);
     void endParts();
 
 private:
-    void drawQuad(GLuint position, GLuint textureCoordinate, const Quad& quad, bool mirrored);
+    void drawQuad(GLuint position, GLuint textureCoordinate, const Quad& quad, const QuadOnTexture& onTexture);
 
     struct {
         GLuint program, position, textureCoordinate;
         GLint matrix, texture;
     } m_preview{};
     struct {
-        GLuint program, position, textureCoordinate;
+        GLuint program, position, textureCoordinate, maskCoordinate;
         GLint matrix, maskEnable, layerPadding, opacity0, opacity1, texture0, texture1, maskTexture;
     } m_edit{};
 

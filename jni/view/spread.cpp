@@ -22,21 +22,21 @@ int32_t Book::reported(int32_t position) const {
 }
 
 Spread spreadAt(const Book& book, int32_t position) {
-    if (book.butterfly) return {{Place::kPage, position - 1}, {Place::kPage, position}};
+    const auto pageAt = [&](int32_t page) {
+        if (book.isCover(page)) return Place{Place::kWhite};
+        return page >= 0 && page < book.pages ? Place{Place::kPage, page} : Place{};
+    };
+    if (!book.hasCover()) return {pageAt(position - 1), pageAt(position)};
     if (position <= 0) return {{}, {Place::kCover, 0}};
     if (position >= book.pages) return {{Place::kCover, book.pages - 1}, {}};
-    const auto inside = [&](int32_t page) {
-        const bool isInner = page > 1 && page < book.pages - 2;
-        return isInner ? Place{Place::kPage, page} : Place{Place::kWhite};
-    };
-    return {inside(position - 1), inside(position)};
+    return {pageAt(position - 1), pageAt(position)};
 }
 
 void drawPlace(const Canvas& canvas, const Place& place, HalfOfSpread half) {
     if (place.kind == Place::kNothing) return;
     const BookLayout& layout = canvas.layout;
     const auto side = static_cast<float>(half);
-    if (!canvas.book.butterfly) {
+    if (canvas.book.hasCover()) {
         const GLuint texture = place.kind == Place::kCover ? canvas.textureOf(place) : canvas.painter.white();
         canvas.painter.draw(layout.coverQuad, texture, {side * layout.cover.width / 2, layout.coverY, kCoverDepth});
     }

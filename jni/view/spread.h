@@ -4,7 +4,8 @@
 //
 // An ordinary book opens at 0 (the front cover alone), at even numbers, and at its number of pages (the back cover
 // alone). The insides of the covers stay white. With an odd number of pages there is one place too many at its end,
-// which is white as well. A lay-flat book opens at odd numbers; it has no covers.
+// which is white as well. A calendar or a card may have no cover: it opens at even numbers, too, but shows all of its
+// pages, and ends with the last one. A lay-flat book opens at odd numbers; it has no covers.
 
 #include <cstdint>
 
@@ -13,9 +14,13 @@
 struct Book {
     int32_t pages = 0;
     bool butterfly = false;
+    bool covered = true;
 
+    bool hasCover() const { return covered && !butterfly; }
+    // Also the insides.
+    bool isCover(int32_t page) const { return hasCover() && (page < 2 || page >= pages - 2); }
     int32_t first() const { return butterfly ? 1 : 0; }
-    int32_t last() const { return butterfly ? pages - 1 : pages; }
+    int32_t last() const { return butterfly ? pages - 1 : covered ? pages : pages & ~1; }
     int32_t after(int32_t position) const;
     int32_t before(int32_t position) const;
     // Where a page shows. -1 is the end.

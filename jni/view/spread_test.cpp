@@ -35,8 +35,11 @@ TEST(Spread, FollowsTheBookBothWays) {
     const Case cases[] = {
         {"an ordinary book", {10, false}, "-|cover 0 white|2 3|4 5|6 7|white cover 9|- "},
         {"one place too many at the end", {9, false}, "-|cover 0 white|2 3|4 5|6 white|white cover 8|- "},
-        {"no covers", {6, true}, "0|1 2|3 4|5 "},
+        {"a lay-flat book", {6, true}, "0|1 2|3 4|5 "},
         {"one spread", {2, true}, "0|1 "},
+        {"a calendar", {13, false, false}, "-|0 1|2 3|4 5|6 7|8 9|10 11|12 "},
+        {"a folded card", {4, false, false}, "-|0 1|2 3|- "},
+        {"a single card", {1, false, false}, "-|0 "},
     };
     for (const Case& c : cases) {
         EXPECT_EQ(walk(c.book, false), c.spreads) << c.why;

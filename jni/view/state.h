@@ -42,12 +42,10 @@ struct CGLEngine::State final : IPageTextures {
     // Of a page or cover on the screen.
     __tag_rect rectOf(const Place& place, HalfOfSpread half) const {
         const bool isCover = place.kind == Place::kCover;
-        const int32_t width = (workspace.right - workspace.left) / 2 - (isCover ? 0 : toI32(coverDistX));
-        const int32_t aside = toI32(coverDistY);
-        const int32_t middle = toI32(surface.width) / 2, top = workspace.top - (isCover ? aside : 0);
-        const int32_t bottom = workspace.bottom - (isCover ? aside : 2 * aside);
-        return half == kLeftHalf ? __tag_rect{middle - width, top, middle, bottom}
-                                 : __tag_rect{middle, top, middle + width, bottom};
+        const auto [width, height] = isCover ? pageSize.cover() : pageSize.inner();
+        const int32_t left = toI32(surface.width) / 2 - (half == kLeftHalf ? width : 0);
+        const int32_t top = workspace.top - (isCover ? pageSize.coverDistance.cy : 0);
+        return {left, top, left + width, top + height};
     }
 
     // Tells the provider what is on the screen.
@@ -62,7 +60,11 @@ struct CGLEngine::State final : IPageTextures {
             provider.SetThumbnailVisiblePages(first, last);
         }
     }
-    void updateLayout() { layout = BookLayout(surface, workspace, coverDistX, coverDistY); }
+    // After each change of the surface, or of what a page measures there.
+    void updateLayout() {
+        layout = BookLayout(surface, workspace.top, pageSize);
+        if (mode == kGridView) grid.resize(surface, pageSize, gridSettings);
+    }
 
     const AlbumListenerPtr listener;
     FairLock lock;
@@ -89,7 +91,7 @@ struct CGLEngine::State final : IPageTextures {
 
     Extent surface{};
     __tag_rect available{}, workspace{};
-    float coverDistX = 0, coverDistY = 0;
+    PageSize pageSize;
     BookLayout layout;
 
     // Until its threads have ended they report to the view, so it goes before all else.

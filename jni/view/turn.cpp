@@ -48,7 +48,7 @@ void drawTurn(const Canvas& canvas, int32_t lower, int32_t upper, float degrees)
     drawPlace(canvas, below.left, kLeftHalf);
     drawPlace(canvas, above.right, kRightHalf);
 
-    const bool isCover = !canvas.book.butterfly && (lower == 0 || upper == canvas.book.pages);
+    const bool isCover = canvas.book.hasCover() && (lower == 0 || upper == canvas.book.pages);
     const BookLayout& layout = canvas.layout;
     canvas.painter.draw(turningSheet(isCover ? layout.turningCover : layout.turningPage, degrees),
                         canvas.textureOf(degrees < 90 ? below.right : above.left),

@@ -46,7 +46,7 @@ struct Screen {
 
     Surface surface{1280, 800};
     Painter painter;
-    BookLayout layout{{1280, 800}, {0, 80, 1280, 720}, 0, 0};
+    BookLayout layout{{1280, 800}, 80, {640, 640}};
     Book book{24, false};
     ColouredPages pages;
     Canvas canvas{painter, layout, book, pages};

@@ -24,12 +24,29 @@ CGLEngine::~CGLEngine() {
 
 // --- With the GL context
 
-void CGLEngine::Setup() {
+void CGLEngine::setUp() {
     State& s = *m_state;
-    const std::lock_guard guard(s.lock);
     // A context that should have been preserved may be lost all the same, and its textures with it.
     s.contextIsNew = !s.preservesContext || !glIsTexture(s.painter.white());
+    if (!s.contextIsNew) s.painter.takeNames().deleteAll();
     s.painter.Setup();
+}
+
+void CGLEngine::tearDown() {
+    m_state->provider.deleteAllTexture();
+    m_state->painter.takeNames().deleteAll();
+}
+
+GlNames CGLEngine::TakeNames() {
+    const std::lock_guard guard(m_state->lock);
+    GlNames names = m_state->painter.takeNames();
+    names.add({m_state->provider.TakeTextures(), {}});
+    return names;
+}
+
+void CGLEngine::Setup() {
+    const std::lock_guard guard(m_state->lock);
+    setUp();
 }
 
 void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
@@ -40,10 +57,9 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     if (isValid(&s.workspace)) {
         s.updateLayout();
     } else {
-        const __tag_rect belowTitle = {0, 100, width, height - 100};
-        SetWorkspace(&belowTitle);
+        const __tag_rect area = GetAvailableArea();
+        SetWorkspace(&area);
     }
-    if (s.mode == kGridView) s.grid.resize(s.surface, s.gridSettings);
     s.painter.InitDefaultTexture();
     if (s.contextIsNew) {
         // In this order, since the second forgets also what is discarded in between.
@@ -56,6 +72,17 @@ void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     }
     s.contextIsNew = false;
     s.showPagesAround();
+}
+
+bool CGLEngine::FindSurface() {
+    const std::lock_guard guard(m_state->lock);
+    GLint viewport[4] = {};
+    if (!m_state->painter.isSetUp()) glGetIntegerv(GL_VIEWPORT, viewport);
+    const GLint width = viewport[2], height = viewport[3];
+    if (width < 1 || height < 1) return false;
+    setUp();
+    ViewportChanged(width, height);
+    return true;
 }
 
 void CGLEngine::DrawFrame() {
@@ -77,8 +104,7 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     if (!s.painter.isSetUp()) return Grid::kNothing;
     if (s.exitRequested) {
         drawPages(events);
-        s.provider.deleteAllTexture();
-        s.painter.deleteDefaultTexture();
+        tearDown();
         events.add(kEventClosed);
         return Grid::kNothing;
     }
@@ -226,9 +252,10 @@ void CGLEngine::SetProject(IKv4Prj* project, int32_t pageCount) {
     if (!project) return;
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
-    s.book.pages = pageCount;
     s.provider.SetProject(project);
     s.provider.SetPageNum(pageCount);
+    s.book.pages = s.provider.GetPageNum();
+    s.book.covered = s.provider.HasCover();
     s.showPagesAround();
 }
 
@@ -247,7 +274,11 @@ void CGLEngine::SetAvailableArea(const __tag_rect* area) {
 
 __tag_rect CGLEngine::GetAvailableArea() {
     const std::lock_guard guard(m_state->lock);
-    return m_state->available;
+    if (isValid(&m_state->available)) return m_state->available;
+    constexpr int32_t kTitle = 100;
+    const int32_t width = toI32(m_state->surface.width), height = toI32(m_state->surface.height);
+    const int32_t margin = height > 2 * kTitle ? kTitle : 0;
+    return {0, margin, width, height - margin};
 }
 
 void CGLEngine::SetWorkspace(const __tag_rect* area) {
@@ -256,7 +287,9 @@ void CGLEngine::SetWorkspace(const __tag_rect* area) {
     const std::lock_guard guard(s.lock);
     // The objects of the edited pages have the old size.
     if (std::exchange(s.workspace, *area) != *area) s.edit.showOther();
-    s.provider.SetPageSize((area->right - area->left) / 2, area->bottom - area->top);
+    s.pageSize.width = (area->right - area->left) / 2;
+    s.pageSize.height = area->bottom - area->top;
+    s.provider.SetPageSize(s.pageSize.width, s.pageSize.height);
     s.updateLayout();
 }
 
@@ -265,8 +298,7 @@ void CGLEngine::SetThumbnailSize(int32_t width, int32_t height) { m_state->provi
 void CGLEngine::SetCoverDist(int32_t x, int32_t y) {
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
-    s.coverDistX = static_cast<float>(x);
-    s.coverDistY = static_cast<float>(y);
+    s.pageSize.coverDistance = {x, y};
     s.updateLayout();
     s.provider.SetCoverDist(x, y);
 }
@@ -452,7 +484,7 @@ int32_t CGLEngine::EnterMultiPage() {
     const std::lock_guard guard(s.lock);
     if (s.mode != kPageView) return 1;
     if (s.isTurning()) s.endTurn(events);
-    s.grid.open(s.position, s.surface, s.gridSettings);
+    s.grid.open(s.position, s.surface, s.pageSize, s.gridSettings);
     s.mode = kGridView;
     s.edit.showOther();
     s.showPagesAround();

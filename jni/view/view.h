@@ -25,6 +25,7 @@
 #include <memory>
 
 #include "jni/events.h"
+#include "jni/view/gl_names.h"
 #include "jni/view/grid.h"
 #include "platform/platform.h"
 #include "platform/types.h"
@@ -50,7 +51,12 @@ public:
 
     void Setup();
     void ViewportChanged(int32_t width, int32_t height);
+    // For a view that is younger than its surface, of which nobody told it: sets it up for what it finds. False when
+    // there was no need.
+    bool FindSurface();
     void DrawFrame();
+    // For a view that ends without a last frame: whoever draws next in its context deletes these.
+    GlNames TakeNames();
 
     // --- What the album gives. None of these sends an event, so they may be called under the project lock.
 
@@ -62,6 +68,7 @@ public:
     void setButterflyFlag(bool butterfly);
     // Rectangles with a negative edge or without an area are ignored.
     void SetAvailableArea(const __tag_rect* area);
+    // Without one, most of the surface; empty before there is any.
     __tag_rect GetAvailableArea();
     void SetWorkspace(const __tag_rect* area);
     __tag_size GetCellSize();
@@ -135,6 +142,10 @@ public:
 private:
     static void dataProviderCallback(int32_t code, int32_t argument, const char16_t* text, void* view);
     void DataLoaded(int32_t code, const char16_t* text);
+
+    // All that becomes of the view's GL objects as a whole: before the first frame in a context, and in the last one.
+    void setUp();
+    void tearDown();
 
     // These hold the view's lock, or are called under it; but movePage and changePages wait for the project lock first.
     Grid::Outcome drawFrame(EventsToSend& events);

@@ -1,7 +1,7 @@
 #pragma once
 
-// The way to everything that can be ordered. There is one manager in the process; it loads the catalogue on a thread
-// of its own and answers nothing before.
+// The way to everything that can be ordered. There is one manager for each album (foundation/albums.h); it loads the
+// catalogue on a thread of its own and answers nothing before.
 
 #include <cstddef>
 #include <cstdint>
@@ -74,7 +74,7 @@ protected:
 
 }  // namespace Rovenqua
 
-// The process's manager, made when there is none, with a reference for the caller. 1 is success.
+// The album's manager, made when there is none, with a reference for the caller. 1 is success.
 int32_t Create_ProductMgr(Rovenqua::IProductMgr** manager);
 
 // For whoever started the manager and is about to go: no callback with this user pointer runs afterwards. The loaded

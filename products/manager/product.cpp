@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/albums.h"
 #include "platform/log.h"
 
 #define LOG_STEP(...) ZEL_LOG(LogPriority::Information, "template_mgr", __VA_ARGS__)
@@ -14,9 +15,8 @@ namespace {
 
 // Locks are never destroyed: when the process ends, a worker may still run.
 CMyCri& s_Cri = *new CMyCri;
-// Held whenever the pointer is read or the manager's last reference goes, so that nobody is handed a dying manager.
+// Held whenever a manager is looked up or its last reference goes, so that nobody is handed a dying one.
 std::mutex& s_OpMgrCri = *new std::mutex;
-CPSProductMgr* s_pProductMgr = nullptr;
 
 std::u16string lowerCase(const char16_t* text) {
     std::u16string lower(ViewOf(text));
@@ -33,12 +33,12 @@ void setField(char16_t (&field)[Units], const char16_t* text) {
 
 }  // namespace
 
-// --- The one manager
+// --- The album's one manager
 
 CKVAutoPtr<CPSProductMgr> GetProductMgr() {
     const std::lock_guard guard(s_OpMgrCri);
     CKVAutoPtr<CPSProductMgr> manager;
-    manager = s_pProductMgr;
+    manager = PerAlbum<CPSProductMgr>::find();
     return manager;
 }
 
@@ -47,7 +47,7 @@ int32_t CPSProductMgr::KvRelease() {
     {
         const std::lock_guard guard(s_OpMgrCri);
         left = --m_references;
-        if (left == 0) s_pProductMgr = nullptr;
+        if (left == 0) PerAlbum<CPSProductMgr>::remove(this);
     }
     if (left == 0) delete this;
     return left;
@@ -421,11 +421,12 @@ int32_t Create_ProductMgr(Rovenqua::IProductMgr** manager) {
     using namespace Rovenqua;
     if (!manager) return 0;
     const std::lock_guard guard(s_OpMgrCri);
-    if (s_pProductMgr)
-        s_pProductMgr->AddRef();
+    CPSProductMgr* found = PerAlbum<CPSProductMgr>::find();
+    if (found)
+        found->AddRef();
     else
-        s_pProductMgr = new CPSProductMgr;
-    *manager = s_pProductMgr;
+        PerAlbum<CPSProductMgr>::add(found = new CPSProductMgr);
+    *manager = found;
     return 1;
 }
 

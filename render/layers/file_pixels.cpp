@@ -26,12 +26,15 @@ Result CFileDataProvider::chooseZoom(__tag_size own) {
     const int halvings = halvingsWithin(own, shownX, shownY);
     m_zoomed = halved(own, halvings);
     // The last pixel of an odd side stands for less than the others.
-    ZEL_TRY(findPlacement(std::ldexp(own.cx, -halvings), std::ldexp(own.cy, -halvings), m_placement));
+    const double width = std::ldexp(own.cx, -halvings), height = std::ldexp(own.cy, -halvings);
+    m_squeeze = Squeeze::forSampling(width, height, shownX, shownY);
+    ZEL_TRY(findPlacement(width / m_squeeze.across, height / m_squeeze.down, m_placement));
 
-    const __tag_rect& region = m_placement.region;
+    const __tag_rect region = m_squeeze.sourceOf(m_placement.region, m_zoomed);
     if (int64_t{widthOf(region)} * heightOf(region) * bytesPerPixel(colorId()) <= kMostDecodedBytes) return kOk;
     m_zoomed = {std::clamp(CUtil::DoubleToMLongCeil(shownX), 1, own.cx),
                 std::clamp(CUtil::DoubleToMLongCeil(shownY), 1, own.cy)};
+    m_squeeze = {};
     return findPlacement(m_zoomed.cx, m_zoomed.cy, m_placement);
 }
 
@@ -64,11 +67,17 @@ Result CFileDataProvider::decodeRegion(DataQuality quality, Pixels& pixels) {
     ZEL_TRY(source().decoder()->HasMask(&isTransparent));
     const std::optional<__tag_rect> asItIs = isTransparent ? std::nullopt : clipInPicture();
     if (!m_decoded)
-        ZEL_TRY(
-            m_decoded.allocate(isTransparent ? kColorPremultiplied : colorId(), asItIs.value_or(m_placement.region)));
+        ZEL_TRY(m_decoded.allocate(isTransparent ? kColorPremultiplied : colorId(),
+                                   asItIs.value_or(m_squeeze.sourceOf(m_placement.region, m_zoomed))));
     if (const Result result = decode({m_zoomed, m_decoded}, quality, &pixels.isFullQuality); result != kFinished)
         return result;
     m_isDecoded = true;
+    if (!m_squeeze.isNone()) {
+        OwnedPatch squeezed;
+        ZEL_TRY(squeezed.allocate(m_decoded.colorId, m_squeeze.resultOf(m_decoded.place)));
+        squeeze(squeezed, m_decoded, m_squeeze);
+        m_decoded = std::move(squeezed);
+    }
     if (!asItIs) return kOk;
 
     m_decoded.place = clip();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "render/layers/placed_picture.h"
+#include "render/pixels/squeeze.h"
 
 namespace DozezUveraEngine {
 
@@ -23,6 +24,7 @@ private:
     std::optional<__tag_rect> clipInPicture() const;
 
     __tag_size m_zoomed = {};
+    Squeeze m_squeeze;
     Placement m_placement;
     OwnedPatch m_decoded;
     bool m_isDecoded = false;

@@ -21,17 +21,13 @@ bool PreparedPixels::serves(const PixelRequest& request) const {
     return m_request.colorId && isComplete() && (m_level == Level::kHigh || !request.wantsHigh()) &&
            contains(m_request.region, request.region) && (needsCoverage() || !needsCoverage(request)) &&
            intersect(request.region, m_owner.boundingBox()) == intersect(request.region, m_clip) &&
-           isEdgeCut() == m_isEdgeCut;
+           presentEdge() == m_edge;
 }
 
-bool PreparedPixels::isEdgeCut() const {
-    return !isMask() && m_owner.parent() && m_owner.parent()->cutsEdgeOf(m_owner.outline());
-}
-
-Outline PreparedPixels::edge() const {
-    Outline outline = m_owner.outline();
-    if (m_isEdgeCut) outline.width *= 3, outline.height *= 3;
-    return outline;
+Outline PreparedPixels::presentEdge() const {
+    const Outline own = m_owner.outline();
+    const auto mask = isMask() || !m_owner.parent() ? std::nullopt : m_owner.parent()->maskOutline();
+    return mask ? own.cutBy(*mask) : own;
 }
 
 Result PreparedPixels::RequestData(const PixelRequest& request) {
@@ -44,7 +40,7 @@ Result PreparedPixels::RequestData(const PixelRequest& request) {
     OnOutputChanged();
     m_request = request;
     m_clip = intersect(request.region, m_owner.boundingBox());
-    m_isEdgeCut = isEdgeCut();
+    m_edge = presentEdge();
     const Result result = isEmpty(m_clip) ? kFinished : plan();
     if (result == kFinished) m_level = Level::kHigh;
     m_cancelled = result != kOk && result != kFinished;

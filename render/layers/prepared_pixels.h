@@ -43,9 +43,9 @@ protected:
     // Of the colours; a mask has none.
     uint32_t colorId() const { return m_request.colorId == kColorRgba32 ? kColorRgb24 : m_request.colorId; }
     bool needsCoverage() const { return needsCoverage(m_request); }
-    // Where the picture ends. Far away when the mask cuts it inside: both would fade out over the same pixels, and
+    // Where the picture ends. A side that the mask cuts lies beyond it: both would fade out over the same pixels, and
     // leave a line between photos that touch.
-    Outline edge() const;
+    const Outline& edge() const { return m_edge; }
     // What the request needs, all zeros.
     Result allocate(Pixels& pixels) const;
 
@@ -57,7 +57,7 @@ private:
     bool serves(const PixelRequest& request) const;
     bool isComplete() const { return m_level >= (m_request.wantsHigh() ? Level::kHigh : Level::kFast); }
     bool isOpen() const { return m_request.colorId && !m_cancelled; }
-    bool isEdgeCut() const;
+    Outline presentEdge() const;
     Result makeNextLevel();
     void dropPixels();
 
@@ -67,7 +67,7 @@ private:
 
     PixelRequest m_request;
     __tag_rect m_clip = {};
-    bool m_isEdgeCut = false;
+    Outline m_edge;
     bool m_cancelled = false;
     bool m_reportedLast = false;
     Level m_level = Level::kNothing;

@@ -29,6 +29,9 @@ public:
     Result SetFontFace(const char* face) override { return changeText(m_style.face, face); }
     Result SetFontStyle(uint32_t style) override { return change(m_style.fontStyle, style); }
     Result SetFontSize(int32_t size) override { return changeSize(m_style.fontSize, size); }
+    Result SetSmallestFontSize(int32_t size) override {
+        return size < 0 ? kBadArgument : change(m_style.smallestFontSize, size);
+    }
     Result SetBgColor(uint32_t color) override { return change(m_style.background, color); }
     Result SetShadowTextParam(double blur, double offsetX, double offsetY, uint32_t color) override {
         return change(m_style.shadow, {blur, offsetX, offsetY, color});
@@ -58,7 +61,7 @@ private:
 
     struct Style {
         std::optional<std::string> text, face;
-        int32_t fontSize = 36;
+        int32_t fontSize = 36, smallestFontSize = 0;
         uint32_t fontStyle = 0, color = 0xFFFFFF, background = 0;
         TextAlignment alignment = kAlignCenter;
         bool autoWrap = false, boundsText = false, vertical = false, hasShadow = false, hasGradient = false;

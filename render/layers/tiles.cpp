@@ -33,8 +33,12 @@ Result CTileDataProvider::plan() {
     if (!(scaleX > 0 && scaleY > 0 && width > 0 && height > 0)) return kNotReady;
     m_scaledTile = {wholePixels(scaleX * width), wholePixels(scaleY * height)};
     // A tile has whole pixels, and the frame grows with it: so the screen shows as many tiles as the print.
-    const double frameWidth = m_frame.cx * (m_scaledTile.cx / width),
-                 frameHeight = m_frame.cy * (m_scaledTile.cy / height);
+    double frameWidth = m_frame.cx * (m_scaledTile.cx / width), frameHeight = m_frame.cy * (m_scaledTile.cy / height);
+    // Tiles of one pixel are all alike: no more of them than are shown.
+    if (m_scaledTile.cx == 1 && m_style != kTileOneColumn)
+        frameWidth = std::min(frameWidth, std::ceil(outline.shownWidth()));
+    if (m_scaledTile.cy == 1 && m_style != kTileOneRow)
+        frameHeight = std::min(frameHeight, std::ceil(outline.shownHeight()));
     m_scaledFrame = {wholePixels(frameWidth), wholePixels(frameHeight)};
     return findPlacement(frameWidth, frameHeight, m_placement);
 }

@@ -111,7 +111,8 @@ OwnedPatch& OwnedPatch::operator=(OwnedPatch&& other) {
 Result OwnedPatch::allocate(uint32_t color, const __tag_rect& rect) {
     reset();
     if (isEmpty(rect)) return kUnsupported;
-    if (int64_t{rect.right} - rect.left > INT32_MAX || int64_t{rect.bottom} - rect.top > INT32_MAX) return kNoMemory;
+    const int64_t width = int64_t{rect.right} - rect.left, height = int64_t{rect.bottom} - rect.top;
+    if (width > kMostBytes || width * bytesPerPixel(color) > kMostBytes / height) return kUnsupported;
     MBITMAP made = {color, widthOf(rect), heightOf(rect), {}, {}};
     ZEL_TRY(MdBitmapAlloc(&made));
     static_cast<Patch&>(*this) = of(&made, rect);

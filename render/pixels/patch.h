@@ -45,6 +45,9 @@ struct Patch {
     MBITMAP bitmap() const { return {colorId, width(), height(), {pitch}, {pixels}}; }
 };
 
+// No phone has more for one picture. Sizes come from files, and asking again would not help.
+inline constexpr int64_t kMostBytes = 256 << 20;
+
 // A patch of its own memory.
 class OwnedPatch : public Patch {
 public:
@@ -53,7 +56,7 @@ public:
     OwnedPatch& operator=(OwnedPatch&& other);
     ~OwnedPatch() { reset(); }
 
-    // All zeros, in place of the old pixels. 3 for an empty rectangle.
+    // All zeros, in place of the old pixels. 3 for an empty rectangle, and for one that could never be had.
     Result allocate(uint32_t color, const __tag_rect& rect);
     // Enough for each band of the area.
     Result allocateBand(uint32_t color, const __tag_rect& area);

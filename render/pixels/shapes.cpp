@@ -14,7 +14,8 @@ constexpr uint32_t kSixteenSamples = 1, kIntoOffscreen = 1, kNonZeroRule = 1;
 constexpr uint16_t kRoundCap = 0, kMiterJoin = 1;
 constexpr _GRGBA kInside = {255, 255, 255, 255};
 
-int32_t q15(double value) { return toI32(value * 32768); }
+// Rounded: cut off, the last samples before a pixel's edge would be missing.
+int32_t q15(double value) { return toI32(std::round(value * 32768)); }
 
 // A shape around the origin of a space whose units are context pixels.
 struct Shape {

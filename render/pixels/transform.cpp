@@ -109,16 +109,26 @@ void Outline::draw(const Patch& coverage) const {
     if (!RasterPoly4(&mask, &unit, &m, &coverage.place)) makeTransparent(coverage);
 }
 
-bool Outline::holds(const Outline& other) const {
-    constexpr double kUnseen = 1 / 64.0;  // of a pixel
-    _tagMATRIX toUnit = stretching(1, 1);
-    if (!CMatrix::Inverse(&toUnit)) return false;
-    CMatrix::Multiply(&other.matrix, &toUnit, &toUnit);
-    const CTransform::DRECT local = {-other.width / 2, -other.height / 2, other.width / 2, other.height / 2};
-    CTransform::DRECT box;
-    CTransform::TransformRect(&toUnit, &local, &box, nullptr);
-    const double x = kUnseen / shownWidth(), y = kUnseen / shownHeight();
-    return box.left >= -x && box.right <= 1 + x && box.top >= -y && box.bottom <= 1 + y;
+Outline Outline::cutBy(const Outline& mask) const {
+    constexpr double kUnseen = 1 / 64.0, kReach = 1.25;  // pixels; masks fade out over no more
+    const _tagMATRIX fromUnit = stretching(1, 1);
+    _tagMATRIX toUnit = fromUnit;
+    if (!CMatrix::Inverse(&toUnit)) return *this;
+    CMatrix::Multiply(&mask.matrix, &toUnit, &toUnit);
+    const CTransform::DRECT local = {-mask.width / 2, -mask.height / 2, mask.width / 2, mask.height / 2};
+    CTransform::DRECT cut;
+    CTransform::TransformRect(&toUnit, &local, &cut, nullptr);
+
+    // `spare` is what a side has beyond the mask. Where that is less than nothing, the picture ends inside the mask.
+    const auto growth = [](double spare, double pixel) {
+        return spare >= -kUnseen * pixel ? std::max(kReach * pixel - spare, 0.0) : 0;
+    };
+    const double x = 1 / shownWidth(), y = 1 / shownHeight();
+    const double left = -growth(cut.left, x), right = 1 + growth(1 - cut.right, x);
+    const double top = -growth(cut.top, y), bottom = 1 + growth(1 - cut.bottom, y);
+    Outline outline = {right - left, bottom - top, {1, 0, (left + right) / 2, 0, 1, (top + bottom) / 2}};
+    CMatrix::Multiply(&outline.matrix, &fromUnit, &outline.matrix);
+    return outline;
 }
 
 __tag_rect boxAround(const __tag_rect& rect, const _tagMATRIX& matrix) {

@@ -39,8 +39,9 @@ struct Outline {
     _tagMATRIX stretching(double extentX, double extentY) const;
     // How much of each pixel it covers.
     void draw(const Patch& coverage) const;
-    // Whether nothing of the other sticks out of it, or too little to be seen.
-    bool holds(const Outline& other) const;
+    // With each side that the mask cuts far enough out not to fade where the mask does.
+    Outline cutBy(const Outline& mask) const;
+    friend bool operator==(const Outline&, const Outline&) = default;
 };
 
 // The whole pixels that the matrix makes of a rectangle, as far as kEverywhere goes.

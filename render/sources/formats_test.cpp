@@ -43,10 +43,25 @@ TEST(Png, EveryFormAtItsOwnSizeIsWhatLibpngReads) {
         }
 }
 
+#ifdef ZEL_ORACLES
+// Lines are halved while they come, unless they come several times.
+TEST(Png, IsReducedAlikeWhetherOrNotItIsInterlaced) {
+    const TestFolder folder;
+    writePhoto(folder / "plain.png", photoPicture(333, 251));
+    const std::string command = "convert " + folder / "plain.png" + " -interlace PNG " + folder / "interlaced.png";
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    Scene scene;
+    for (const __tag_size size : {__tag_size{333, 251}, {167, 126}, {42, 32}, {50, 40}, {9, 200}, {1, 1}})
+        EXPECT_TRUE(areEqual({wholePicture(scene.photo(folder / "plain.png", {}), size.cx, size.cy)},
+                             {wholePicture(scene.photo(folder / "interlaced.png", {}), size.cx, size.cy)}))
+            << size.cx;
+}
+#endif
+
 // A codec whose picture is 8 x 4, whatever the file holds. As GIF or BMP its row y is grey 10 y; as a drawing it is
 // white, half transparent, and nothing left of x = 4.
 struct MadeUpCodec : MComponent {
-    static inline bool isDrawing = false;
+    static inline bool isDrawing = false, lacksMemory = false;
     static inline std::vector<int32_t> rows;  // in the order in which they come
 
     size_t delivered = 0;
@@ -79,6 +94,7 @@ struct MadeUpCodec : MComponent {
         return kOk;
     }
     uint32_t decode(uint8_t* pixels, int32_t pitch, int32_t* firstLine, int32_t* lineCount) {
+        if (lacksMemory) return kNoMemory;
         if (!isDrawing) {
             *firstLine = rows[delivered++];
             *lineCount = 1;
@@ -140,6 +156,21 @@ TEST_F(ForeignFormats, RowsGoWhereTheCodecSaysAndNeverOutside) {
     expectGreys(wholePicture(layerOf(kSubtypeGif, gif, {2, 0, 1, 3}), 8, 4));
     expectGreys(wholePicture(layerOf(kSubtypeBmp, bmp, {0, 1, 2, 3}), 8, 4));
     wholePicture(layerOf(kSubtypeGif, gif, {2, 0, 4, 3}), 8, 4, kBadArgument);
+}
+
+TEST_F(ForeignFormats, APageThatLacksAPictureForLackOfMemoryTriesAgain) {
+    constexpr __tag_rect kSheet = {0, 0, 100, 80};
+    IPage* const sheet = page(100, 80, 0);
+    frame(sheet, layerOf(kSubtypeBmp, "BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\x08\0\0\0\x04\0\0\0\x01\0\x18\0"s,
+                         {0, 1, 2, 3, 0, 1, 2, 3}, {50, 40, 80, 40}));
+    MadeUpCodec::lacksMemory = true;
+    Picture drawn(100, 80);
+    MBITMAP bitmap = viewOf(drawn);
+    ASSERT_EQ(sheet->Request(&kSheet, DRM_HQ_ONLY, kColorRgb24), kOk);
+    stepToEnd(sheet);
+    EXPECT_EQ(sheet->Get(&kSheet, &bitmap, DQ_HIGH), kNoMemory);
+    MadeUpCodec::lacksMemory = false;
+    EXPECT_GT(draw(sheet, kSheet).at(50, 55)[0], 15);
 }
 
 TEST_F(ForeignFormats, ADrawingIsDrawnUnderTheMatrixInPlainColours) {

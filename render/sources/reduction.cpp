@@ -9,15 +9,16 @@ Reduction::Reduction(__tag_size own, __tag_size zoomed)
     : m_halvings(halvingsWithin(own, zoomed.cx, zoomed.cy)), m_halved(halved(own, m_halvings)) {
     m_isCopy = m_halved == zoomed;
     // The last pixel of an odd side stands for less than the others.
-    CMatrix::InitWithZoom(&m_toZoomed, std::ldexp(zoomed.cx, m_halvings) / own.cx,
-                          std::ldexp(zoomed.cy, m_halvings) / own.cy);
+    const double width = std::ldexp(own.cx, -m_halvings), height = std::ldexp(own.cy, -m_halvings);
+    if (!m_isCopy) m_squeeze = Squeeze::forSampling(width, height, zoomed.cx, zoomed.cy);
+    CMatrix::InitWithZoom(&m_toZoomed, zoomed.cx * m_squeeze.across / width, zoomed.cy * m_squeeze.down / height);
 }
 
 __tag_rect Reduction::sourceOf(const __tag_rect& part) const {
     if (m_isCopy) return part;
     const _tagMATRIX back = {1 / m_toZoomed.m00, 0, 0, 0, 1 / m_toZoomed.m11, 0};
     // More than the neighbours, since the sampler's steps are rounded.
-    return intersect(widened(boxAround(part, back), 2), rectOf(m_halved));
+    return m_squeeze.sourceOf(widened(boxAround(part, back), 2), m_halved);
 }
 
 Result Reduction::make(const Read& part, Patch from) const {
@@ -25,11 +26,17 @@ Result Reduction::make(const Read& part, Patch from) const {
         convert(part.image, from, bytesPerPixel(from.colorId) == 4 ? part.mask : Patch{});
         return kOk;
     }
-    OwnedPatch premultiplied, scaled;
+    from = from.part(sourceOf(part.image.place));
+    OwnedPatch premultiplied, squeezed, scaled;
     if (from.colorId == kColorRgba32) {
-        ZEL_TRY(premultiplied.allocate(kColorPremultiplied, intersect(sourceOf(part.image.place), from.place)));
+        ZEL_TRY(premultiplied.allocate(kColorPremultiplied, from.place));
         convert(premultiplied, from);
         from = premultiplied;
+    }
+    if (!m_squeeze.isNone()) {
+        ZEL_TRY(squeezed.allocate(from.colorId, m_squeeze.resultOf(from.place)));
+        squeeze(squeezed, from, m_squeeze);
+        from = squeezed;
     }
     ZEL_TRY(scaled.allocate(from.colorId, part.image.place));
     resample(scaled, from, m_toZoomed, Sampling::kBilinear);

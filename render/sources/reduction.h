@@ -1,5 +1,6 @@
 #pragma once
 
+#include "render/pixels/squeeze.h"
 #include "render/sources/decoder.h"
 
 namespace DozezUveraEngine {
@@ -22,6 +23,7 @@ private:
     int m_halvings = 0;
     bool m_isCopy = false;
     __tag_size m_halved = {};
+    Squeeze m_squeeze;
     _tagMATRIX m_toZoomed = {};
 };
 

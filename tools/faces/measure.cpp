@@ -24,11 +24,10 @@ namespace {
 
 using namespace training;
 
-constexpr int kSide = 200;
-
 class Engine {
 public:
-    Engine() : m_chroma(kSide / 2 * kSide / 2, 128) {
+    // For square pictures.
+    explicit Engine(int side) : m_side(side), m_chroma(side / 2 * side / 2, 128) {
         // As the driver does.
         if (ZFD_InitialFaceEngine(nullptr, &m_handle, kFacesUprightOrSideways, 30, 5) != kFaceDone) std::abort();
     }
@@ -38,10 +37,10 @@ public:
 
     std::vector<__tag_rect> find(std::vector<uint8_t>& grey) {
         ZFD_IMAGE image = {kFaceYuv420,
-                           kSide,
-                           kSide,
+                           m_side,
+                           m_side,
                            {grey.data(), m_chroma.data(), m_chroma.data(), nullptr},
-                           {kSide, kSide / 2, kSide / 2, 0}};
+                           {m_side, m_side / 2, m_side / 2, 0}};
         __tag_rect rects[5];
         int32_t orients[5];
         ZFD_FACERES result = {rects, 0, orients};
@@ -51,17 +50,18 @@ public:
     }
 
 private:
-    ZFD_HANDLE m_handle = nullptr;
+    const int m_side;
     std::vector<uint8_t> m_chroma;
+    ZFD_HANDLE m_handle = nullptr;
 };
 
 // The tile in the middle, as wide as `size`; what lies beyond its edge repeats the edge.
-std::vector<uint8_t> pictureOf(const Tile& tile, int size, bool mirrored, double degrees) {
+std::vector<uint8_t> pictureOf(const Tile& tile, int side, int size, bool mirrored, double degrees) {
     std::vector<uint8_t> picture;
     const double angle = degrees * 3.14159265358979 / 180, step = double(kTile) / size;
-    for (int y = 0; y < kSide; ++y)
-        for (int x = 0; x < kSide; ++x) {
-            const double right = x - (kSide - 1) / 2., down = y - (kSide - 1) / 2.;
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) {
+            const double right = x - (side - 1) / 2., down = y - (side - 1) / 2.;
             double across = (right * std::cos(angle) - down * std::sin(angle)) * step;
             const double along = (right * std::sin(angle) + down * std::cos(angle)) * step;
             if (mirrored) across = -across;
@@ -75,8 +75,8 @@ std::vector<uint8_t> pictureOf(const Tile& tile, int size, bool mirrored, double
     return picture;
 }
 
-bool shows(const __tag_rect& face, int size) {
-    const double x = (face.left + face.right) / 2. - kSide / 2., y = (face.top + face.bottom) / 2. - kSide / 2.;
+bool shows(const __tag_rect& face, int side, int size) {
+    const double x = (face.left + face.right) / 2. - side / 2., y = (face.top + face.bottom) / 2. - side / 2.;
     const double width = face.right - face.left;
     return std::abs(x) <= size / 4. && std::abs(y) <= size / 4. && width >= 0.5 * size && width <= 1.1 * size;
 }
@@ -94,23 +94,28 @@ void measureTiles(const std::string& folder, int every) {
     constexpr struct {
         const char *name, *sheet;
         double tilt;
+        int side, smallest;  // of the picture, and of the tile in it
+        int step;            // large pictures take longer
         bool byLabel;
     } kRows[] = {
-        {"frontal", "frontal-test", 0, true},  {"frontal, tilted by 30 degrees", "frontal-test", 30, false},
-        {"half", "half-test", 0, false},       {"half, tilted by 30 degrees", "half-test", 30, false},
-        {"profile", "profile-test", 0, false},
+        {"frontal", "frontal-test", 0, 200, 64, 1, true},
+        {"frontal, tilted by 30 degrees", "frontal-test", 30, 200, 64, 1, false},
+        {"frontal, small in the picture", "frontal-test", 0, 600, 32, 5, false},
+        {"half", "half-test", 0, 200, 64, 1, false},
+        {"half, tilted by 30 degrees", "half-test", 30, 200, 64, 1, false},
+        {"profile", "profile-test", 0, 200, 64, 1, false},
     };
-    Engine engine;
     for (const auto& row : kRows) {
+        Engine engine(row.side);
         const std::vector<Tile> tiles = loadTiles(folder, row.sheet);
         Share total;
         std::map<std::string, Share> labels;
         int others = 0;
-        for (int i = 0; i < static_cast<int>(tiles.size()); i += every) {
-            const int size = 64 + i % 64;
-            auto picture = pictureOf(tiles[i], size, i / 2 % 2, i % 2 ? -row.tilt : row.tilt);
+        for (int i = 0; i < static_cast<int>(tiles.size()); i += every * row.step) {
+            const int size = row.smallest + i % row.smallest;
+            auto picture = pictureOf(tiles[i], row.side, size, i / 2 % 2, i % 2 ? -row.tilt : row.tilt);
             const auto faces = engine.find(picture);
-            const bool isFound = std::ranges::any_of(faces, [size](auto& face) { return shows(face, size); });
+            const bool isFound = std::ranges::any_of(faces, [&](auto& face) { return shows(face, row.side, size); });
             others += static_cast<int>(faces.size()) - isFound;
             total.add(isFound);
             labels["group " + tiles[i].group].add(isFound);

@@ -77,7 +77,16 @@ IKvPrjObjSmartPhotoLayout* CKv4PrjBookPage::QuerySmartPhotoLayoutObj(IKv4PrjFact
 }
 
 void CKv4PrjBookPage::InitSmartPhotoLayoutRect(IKvPrjObjSmartPhotoLayout* first, IKvPrjObjSmartPhotoLayout*) {
-    if (IObject* area = objectOf(first)) CPETransInfoHelper::SetImgObjRect(area, sheet::foregroundFromCentre(*this));
+    IObject* area = objectOf(first);
+    if (!area) return;
+    tagDRECT rect = sheet::foregroundFromCentre(*this);
+    if (first->IsThemeLayout()) {
+        const tagDSIZE room = sizeOf(rect);
+        const double spare = sheet::spareHeight(*this, *area, {toI32(room.cx), toI32(room.cy)});
+        rect.top += spare / 2;
+        rect.bottom -= spare / 2;
+    }
+    CPETransInfoHelper::SetImgObjRect(area, rect);
 }
 
 void CKv4PrjBookPage::Reset() {

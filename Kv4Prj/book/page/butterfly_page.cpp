@@ -45,6 +45,7 @@ int32_t CKv4PrjButterflyPage::InsertBgSpreadObjEx(IKvPrjObjBase* left, IKvPrjObj
         if (oneForAll) SetPropInt(u"BgSpreadMode", kBgWholeSpread);
         if (GetPropInt(u"BgSpreadMode", kBgBothHalves) == kBgWholeSpread) return InsertBgSpreadObj(first, enable);
         replaceOneBackground(*target, *first, !left);
+        SetPropInt(u"BgSpreadMode", kBgBothHalves);
     } else {
         replaceBothBackgrounds(*target, *first, second);
     }
@@ -57,7 +58,7 @@ int32_t CKv4PrjButterflyPage::InsertBgSpreadObjEx(IKvPrjObjBase* left, IKvPrjObj
 
 void CKv4PrjButterflyPage::replaceBothBackgrounds(IPage& target, IKvPrjObjBase& first, IKvPrjObjBase* second) {
     const Backgrounds old = backgroundsOf(*this);
-    const int32_t index = old.left ? PH::GetPeObjIndex(&target, objectOf(old.left)) : 0;
+    const int32_t index = std::max(PH::GetPeObjIndex(&target, objectOf(old.left)), 0);
     if (old.right) target.RemoveObject(objectOf(old.right));
     if (old.left) target.RemoveObject(objectOf(old.left));
     target.InsertObject(index, first.GetPeObj());
@@ -73,7 +74,6 @@ void CKv4PrjButterflyPage::replaceBothBackgrounds(IPage& target, IKvPrjObjBase& 
 void CKv4PrjButterflyPage::replaceOneBackground(IPage& target, IKvPrjObjBase& background, bool right) {
     const Backgrounds old = backgroundsOf(*this);
     IObject* replaced = objectOf(right ? old.right : old.left);
-    // The order alone says which half a background covers.
     const int32_t index =
         replaced ? PH::GetPeObjIndex(&target, replaced) : PH::GetPeObjIndex(&target, objectOf(old.left)) + 1;
     if (replaced) target.RemoveObject(replaced);
@@ -83,16 +83,16 @@ void CKv4PrjButterflyPage::replaceOneBackground(IPage& target, IKvPrjObjBase& ba
 
 int32_t CKv4PrjButterflyPage::UpdateKvBkgObjRect() {
     const Backgrounds backgrounds = backgroundsOf(*this);
-    if (!backgrounds.left) return 0;
+    if (!backgrounds.first()) return 0;
     const auto cover = [](IKvPrjObjBase* background, FitMode part) {
         if (background) CPETransInfoHelper::FitoutObjInPage(background->GetPeObj(), part, nullptr);
     };
-    switch (GetPropInt(u"BgSpreadMode", kBgWholeSpread)) {
+    switch (spreadModeOf(*this, backgrounds)) {
         case kBgWholeSpread:
-            cover(backgrounds.left, kFitWholePage);
+            cover(backgrounds.first(), kFitWholePage);
             break;
         case kBgRightHalf:
-            cover(backgrounds.left, kFitRightHalf);
+            cover(backgrounds.first(), kFitRightHalf);
             break;
         default:
             cover(backgrounds.left, kFitLeftHalf);
@@ -110,6 +110,7 @@ int32_t CKv4PrjButterflyPage::UpdateKvBkgObjs() {
         const auto object = adopt(QueryBgObj(i));
         const uint32_t mode = object->GetPropInt(u"FitMode", kFitWholePage);
         if (isKind(object, kKindBackground) || mode == kFitWholePage) continue;
+        const LocksLifted free(object->GetPeObj());
         halveWidth(object->GetPeObj());
         if (mode == kFitLeftHalf) CPETransInfoHelper::OffsetPEObjPageOneSize(*object, {-whole.cx / 4, 0});
         if (mode == kFitRightHalf) CPETransInfoHelper::OffsetPEObjPageOneSize(*object, {whole.cx / 4, 0});

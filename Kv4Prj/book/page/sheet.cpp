@@ -47,13 +47,15 @@ __tag_rect sheet::withoutBinding(IKv4PrjPage& page, int32_t pagesAcross, Top rou
     if (!hasSize(paper)) return toPixels(0, 0, cx, cy);
     const tagDRECT& bleed = paper.bleed;
     const double binding = paper.bindingWidth;
-    const double width = pagesAcross * paper.width + bleed.left + bleed.right + binding;
+    // Also where two pages meet in a fold, the sheet has the bleed of both.
+    const double left = pagesAcross * bleed.left, right = pagesAcross * bleed.right;
+    const double width = pagesAcross * paper.width + left + right + binding;
     const double height = paper.height + bleed.top + bleed.bottom;
     const double top = cy * bleed.top / height;
     // The sheet does not know on which side it will be bound, so the binding goes off both.
-    return toPixels(std::ceil(cx * (bleed.left + binding) / width),
+    return toPixels(std::ceil(cx * (left + binding) / width),
                     rounding == Top::RoundedUp ? std::ceil(top) : std::floor(top),
-                    cx - std::floor(cx * (binding + bleed.right) / width), cy - std::floor(cy * bleed.bottom / height));
+                    cx - std::floor(cx * (binding + right) / width), cy - std::floor(cy * bleed.bottom / height));
 }
 
 tagDRECT sheet::margins(IKv4PrjPage& page, const __tag_rect& cut, int32_t pagesAcross, Percent percent) {
@@ -87,6 +89,22 @@ tagDRECT sheet::foregroundFromCentre(IKv4PrjPage& page) {
                                 : tagPOINT{full.cx / 2, full.cy / 2};
     const __tag_rect centred = moved(rect, -centre.x, -centre.y);
     return {double(centred.left), double(centred.top), double(centred.right), double(centred.bottom)};
+}
+
+double sheet::shareOfHeight(IPage* design, __tag_size sheet) {
+    __tag_size designed{};
+    // A design with several sizes knows what to do.
+    if (!design || design->GetScalableMode() != kScaleFixed || !design->GetDesignSize(&designed)) return 1;
+    if (std::min({designed.cx, designed.cy, sheet.cx, sheet.cy}) <= 0) return 1;
+    const double share = static_cast<double>(sheet.cx) * designed.cy / sheet.cy / designed.cx;
+    constexpr double kSameShape = 0.98;
+    return share < kSameShape ? share : 1;
+}
+
+double sheet::spareHeight(IKv4PrjPage& page, IObject& holder, __tag_size room) {
+    // A saved book stays as its user has seen it.
+    if (__tag_size present{}; holder.GetPLSize(&present) && present == room) return 0;
+    return room.cy * (1 - shareOfHeight(PH::GetPlPage(&holder), page.GetFullSize()));
 }
 
 MBITMAP* sheet::merge(IKv4PrjPage& page, double scale, const __tag_rect* clip, int32_t mode) {

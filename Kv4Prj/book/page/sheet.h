@@ -21,6 +21,12 @@ __tag_rect foreground(IKv4PrjPage& page, int32_t pagesAcross, Percent percent);
 // The foreground rectangle as the objects of the foreground see it: from the centre of the page that holds them.
 ProjectEngine::tagDRECT foregroundFromCentre(IKv4PrjPage& page);
 
+// A design is scaled by the height of its page. On a sheet that is narrower in shape this would cut off its sides, so
+// it gets only this share of the height there.
+double shareOfHeight(ProjectEngine::IPage* design, __tag_size sheet);
+// What a holder leaves free of its room in the foreground for that, half of it above.
+double spareHeight(IKv4PrjPage& page, ProjectEngine::IObject& holder, __tag_size room);
+
 MBITMAP* merge(IKv4PrjPage& page, double scale, const __tag_rect* clip, int32_t mode);
 MBITMAP* merge(IKv4PrjPage& page, __tag_size size, bool fit);
 

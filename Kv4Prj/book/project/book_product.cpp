@@ -16,21 +16,20 @@ int32_t CKv4BookPrj::CreateFromTemplate(const char16_t* templatePath, TemplateFi
 int32_t CKv4BookPrj::CreateFromPePrj(const char16_t* templatePath, const char16_t* documentPath, TemplateFileFilter,
                                      const CQuvStringW& name) {
     if (!inner() || !inner()->CreateFromPePrj(templatePath, documentPath, s_LPFIsPeFileMatch, name)) return 0;
+    // Its spreads would be taken for pages, or its pages for spreads.
+    if ((IsButterflyBinding() != 0) != (m_madeAs == BookBinding::Butterfly)) {
+        Detach();
+        return 0;
+    }
     stampProduct();
     return 1;
 }
 
 void CKv4BookPrj::stampProduct() {
-    SetPropInt(u"SubType", binding() == BookBinding::Butterfly ? kButterflySubType : 0);
+    SetPropInt(u"SubType", m_madeAs == BookBinding::Butterfly ? kButterflySubType : 0);
     IKv4FrameWork* framework = frameworkOf(GetModInternal());
     const auto product = productOf(framework, framework ? framework->GetSelProduct() : 0);
-    if (!product) return;
-    char16_t material[kPathUnits] = {};
-    uint32_t capacity = kPathUnits;
-    product->GetProp(u"pagematerial", material, &capacity);
-    _SetPropStr(u"pagematerial", material);
-    if (product->GetBookType() == BOOK_CUSTOM_HARD_E) _SetPropStr(u"luxurybooktype", u"crystalbook");
-    if (product->GetBookType() == BOOK_CUSTOM_HARD_F) _SetPropStr(u"luxurybooktype", u"canvasbook");
+    if (product) BKT::NoteProduct(*this, *product);
 }
 
 CQuvStringW CKv4BookPrj::GetTemplatePeFile(TemplateFileFilter) {

@@ -33,6 +33,11 @@ int32_t CKv4BookPrj::TestProject(uint32_t flags, int32_t unused) {
     return (flags & kAlwaysPassed) || !inner() ? 1 : inner()->TestProject(flags, unused);
 }
 
+BookBinding CKv4BookPrj::binding() {
+    const int32_t madeAs = m_madeAs == BookBinding::Butterfly ? kButterflySubType : 0;
+    return GetPropInt(u"SubType", madeAs) == kButterflySubType ? BookBinding::Butterfly : BookBinding::Ordinary;
+}
+
 CKv4BookPrj::InnerRange CKv4BookPrj::innerRange() {
     const auto isInner = [document = GetPePrj()](int32_t i) { return IsBookInnerPage(PH::GetSubPage(document, i)); };
     int32_t first = 0, end = GetKvPageCount();

@@ -1,13 +1,16 @@
 #pragma once
 
-// A project seen as covers and inner pages. It has no state of its own: the pages' identifiers say everything.
+// A project seen as covers and inner pages. The pages' identifiers say which they are, and the document says how it is
+// bound: a change of template may give an open book another binding.
 
 #include "Kv4Prj/book/inside.h"
 #include "Kv4Prj/book/project/project_forwarder.h"
 
 class CKv4BookPrj : public CKV4PrjAggregationImp {
 public:
-    using CKV4PrjAggregationImp::CKV4PrjAggregationImp;
+    // The binding counts until there is a document that says it.
+    explicit CKv4BookPrj(IKv4Prj* inner, BookBinding binding = BookBinding::Ordinary)
+        : CKV4PrjAggregationImp(inner), m_madeAs(binding) {}
 
     int32_t QueryInterfaceImp(const OPR_GUID& id, void** out) override;
     int32_t CreateFromTemplate(const char16_t* templatePath, TemplateFileFilter, const CQuvStringW& name) override;
@@ -19,8 +22,8 @@ public:
     int32_t Clone(IKv4Prj** clone) override;
     void RestoreProjectData(CTagPackageData* package, uint32_t groups) override;
     int32_t TestProject(uint32_t flags, int32_t unused) override;
-    int32_t ProcessNotify(uint32_t, int32_t) override { return 1; }
-    virtual int32_t PreSavePrj(uint32_t) { return 1; }
+    int32_t ProcessNotify(uint32_t notice, int32_t) override;
+    int32_t PreSavePrj(uint32_t);
 
     int32_t GetBookPagesCount() override { return GetKvPageCount(); }
     int32_t GetInnerPagesCount(int32_t printed = 0) override;
@@ -47,9 +50,9 @@ public:
                                      CQuvStringW& rightPhoto) override;
 
     int32_t IsGraduateBook() override;
-    int32_t IsSupportCover(uint32_t) override { return 1; }
+    int32_t IsSupportCover(uint32_t pageType) override;
     int32_t IsCoverHasHole() override;
-    int32_t IsButterflyInnerPage(int32_t) override { return 0; }
+    int32_t IsButterflyInnerPage(int32_t innerIndex) override;
     int32_t IsSpreadedBook() override;
     int32_t IsThumbBook() override;
 
@@ -61,10 +64,8 @@ public:
                                          const std::vector<SUBFRAME_FILE_NODE>& rightFiles, int32_t,
                                          int32_t index) override;
 
-protected:
-    virtual BookBinding binding() const { return BookBinding::Ordinary; }
-
 private:
+    BookBinding binding();
     // From the first to the last inner page, whatever lies between.
     struct InnerRange {
         int32_t first = -1;
@@ -79,4 +80,6 @@ private:
 
     CKVAutoPtr<IKv4BookPage> blankPage(int32_t index, bool twoHalves, IKv4PrjPage* templatePage);
     void giveBackgrounds(IKv4BookPage& page, int32_t index, bool keepOwn);
+
+    const BookBinding m_madeAs;
 };

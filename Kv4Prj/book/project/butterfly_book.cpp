@@ -37,14 +37,23 @@ void mergeBackgrounds(IKv4BookPage& spread, IKv4BookPage* left, IKv4BookPage* ri
 
 }  // namespace
 
-int32_t CKv4ButterflyBookPrj::ProcessNotify(uint32_t notice, int32_t) {
-    if (notice == kBookPagesChanged && IsThemeBook())
+int32_t CKv4BookPrj::IsSupportCover(uint32_t pageType) {
+    const bool inside = pageType == kPageTypeInnerFrontCover || pageType == kPageTypeInnerBackCover;
+    return !inside || binding() == BookBinding::Ordinary;
+}
+
+int32_t CKv4BookPrj::IsButterflyInnerPage(int32_t innerIndex) {
+    return innerIndex >= 0 && binding() == BookBinding::Butterfly;
+}
+
+int32_t CKv4BookPrj::ProcessNotify(uint32_t notice, int32_t) {
+    if (notice == kBookPagesChanged && binding() == BookBinding::Butterfly && IsThemeBook())
         for (int32_t i = 0; i < GetInnerPagesCount(); ++i) adopt(QueryInnerPage(i))->UpdateKvBkgObjs();
     return 1;
 }
 
-int32_t CKv4ButterflyBookPrj::PreSavePrj(uint32_t) {
-    SetPropInt(u"orderprintInnerPages", GetInnerPagesCount(1));
+int32_t CKv4BookPrj::PreSavePrj(uint32_t) {
+    if (binding() == BookBinding::Butterfly) SetPropInt(u"orderprintInnerPages", GetInnerPagesCount(1));
     return 1;
 }
 

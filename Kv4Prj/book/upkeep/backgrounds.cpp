@@ -78,6 +78,7 @@ int32_t KVPRJ::SetRBackground4KVPage(IKv4PrjPage* page, IKvPrjObjBase* given, co
         target->InsertObject(PH::GetPeObjIndex(target, objectOf(old.left)) + 1, object);
         if (fromPhoto) showUserPhoto(*background, photo);
         markAsRightHalf(*background);
+        if (page->GetSupportBgSpreadCount() > 1) page->SetPropInt(u"BgSpreadMode", kBgBothHalves);
         object->Enable(background->IsUserImg() || background->IsUserImgDemo());
     }
     return refresh(page);
@@ -85,7 +86,7 @@ int32_t KVPRJ::SetRBackground4KVPage(IKv4PrjPage* page, IKvPrjObjBase* given, co
 
 int32_t KVPRJ::SetBackground4KVPageEx(IKv4PrjPage* page, IKvPrjObjBase*, const char16_t* photo, const char16_t*,
                                       int32_t right) {
-    if (page && right && page->GetPropInt(u"BgSpreadMode", kBgWholeSpread) != kBgWholeSpread)
+    if (page && right && spreadModeOf(*page, backgroundsOf(*page)) != kBgWholeSpread)
         return SetRBackground4KVPage(page, nullptr, photo, nullptr);
     return SetBackground4KVPage(page, nullptr, photo, nullptr);
 }
@@ -105,12 +106,12 @@ int32_t KVPRJ::UpdateKvBkgObjRect(IKvPrjObjBase* background) {
 
 int32_t KVPRJ::UpdateKvUserBkgObjOpacity(IKv4PrjPage* page, IKvPrjObjSmartPhotoLayout*) {
     const Backgrounds backgrounds = page ? backgroundsOf(*page) : Backgrounds{};
-    if (!backgrounds.left) return 0;
+    if (!backgrounds.first()) return 0;
     const PhotoAreas areas = photoAreasOf(*page);
     const bool always = areas.first && areas.first->GetPropInt(u"PLBkgOpacity", 0);
     const bool left = always || hasPhotos(areas.first), right = always || hasPhotos(areas.second);
-    if (page->GetPropInt(u"BgSpreadMode", 0) == kBgWholeSpread) {
-        fadeUserPhoto(backgrounds.left, left || right);
+    if (spreadModeOf(*page, backgrounds) == kBgWholeSpread) {
+        fadeUserPhoto(backgrounds.first(), left || right);
     } else {
         fadeUserPhoto(backgrounds.left, left);
         fadeUserPhoto(backgrounds.right, right);
@@ -122,6 +123,7 @@ int32_t KVPRJ::_UpdateKvUserBkgObjOpacity(IKvPrjObjBase* background, int32_t fad
     IObject* object = objectOf(background);
     const uint8_t opacity = faded ? kFaded : kOpaque;
     if (!object || background->GetPropInt(u"BGOpaModify", 0) || object->GetOpacity() == opacity) return 0;
+    const LocksLifted free(object);
     const CTmpRemovePeObjFromParent outside(object);
     object->SetCanChgOpacity(true);
     return object->SetOpacity(opacity);

@@ -1,6 +1,10 @@
-// Fits a page's holders to its paper.
+// Fits a page's holders and photo areas to its paper.
+
+#include <algorithm>
 
 #include "Kv4Prj/book/inside.h"
+#include "Kv4Prj/book/page/photo_areas.h"
+#include "Kv4Prj/book/page/sheet.h"
 #include "platform/rect.h"
 
 using namespace ProjectEngine;
@@ -9,6 +13,7 @@ namespace {
 
 bool refit(IKv4PrjPage& page, IObject* holder, const __tag_rect& rect, double shareOfWidth = 1) {
     if (!PH::GetPlPage(holder) || isEmpty(rect)) return false;
+    const LocksLifted free(holder);
     const __tag_size wanted{toI32(widthOf(rect) * shareOfWidth), heightOf(rect)};
     __tag_size size{};
     holder->GetPLSize(&size);
@@ -18,8 +23,9 @@ bool refit(IKv4PrjPage& page, IObject* holder, const __tag_rect& rect, double sh
     const __tag_size full = page.GetFullSize();
     tagTransInfo placement;
     placement.rx = placement.ry = 1 / one;
-    placement.dx = ((rect.left + rect.right) / 2 - full.cx * 0.5) / one;
-    placement.dy = ((rect.top + rect.bottom) / 2 - full.cy * 0.5) / one;
+    // Sheets may have an odd number of pixels, and their middle is a cover's fold.
+    placement.dx = ((rect.left + rect.right) * 0.5 - full.cx * 0.5) / one;
+    placement.dy = ((rect.top + rect.bottom) * 0.5 - full.cy * 0.5) / one;
     const bool moved = !PH::operator==(placementOf(holder), placement) && place(holder, placement);
     return resized || moved;
 }
@@ -29,16 +35,67 @@ __tag_rect wholeSheet(IKv4PrjPage& page) {
     return {0, 0, full.cx, full.cy};
 }
 
+bool covers(IObject& object, __tag_size sheet) {
+    constexpr double kRounding = 3;
+    tagDRECT bounds{};
+    return object.GetDBoundRect(&bounds) && std::max(bounds.left, bounds.top) <= kRounding &&
+           std::min(bounds.right - sheet.cx, bounds.bottom - sheet.cy) >= -kRounding;
+}
+
+// About the middle of the sheet. Grounds, and photos that are as large as one, go on filling it.
+void zoomObjects(IPage& background, __tag_size sheet, double factor) {
+    for (int32_t index = 0; index < background.GetObjectCount(); ++index) {
+        const auto object = adopt(background.RetainSubObject(index));
+        if (isNamed(*object, "bg") || isNamed(*object, "bgSpread") || covers(*object, sheet)) continue;
+        tagTransInfo placement = placementOf(object);
+        placement.dx *= factor;
+        placement.dy *= factor;
+        place(object, placement, kOffsets);
+        zoom(object, factor);
+    }
+}
+
 }  // namespace
 
 int32_t KVPRJ::AdjustKvPageBgRect(IKv4PrjPage* page) {
-    return page && refit(*page, page->GetBackgroundPlObj(), wholeSheet(*page));
+    IObject* holder = page ? page->GetBackgroundPlObj() : nullptr;
+    IPage* background = PH::GetPlPage(holder);
+    if (!background) return 0;
+    const __tag_size sheet = page->GetFullSize();
+    __tag_size before{};
+    holder->GetPLSize(&before);
+    const bool changed = refit(*page, holder, wholeSheet(*page));
+    if (before == sheet) return changed;
+
+    constexpr char16_t kShareKey[] = u"ShareOfHeight";
+    const double present = page->GetPropDouble(kShareKey, 1), share = sheet::shareOfHeight(background, sheet);
+    if (share == present) return changed;
+    zoomObjects(*background, sheet, share / present);
+    return page->SetPropDouble(kShareKey, share);
 }
 
 int32_t KVPRJ::AdjustKvPageFgRect(IKv4PrjPage* page) {
-    return page && refit(*page, page->GetForegroundObj(), page->GetForegroundRect());
+    if (!page) return 0;
+    IObject* holder = page->GetForegroundObj();
+    __tag_rect rect = page->GetForegroundRect();
+    // On inner pages the design lies in a photo area of its own, and users put things beside it.
+    if (holder && page->GetPageType() != kPageTypeInner) {
+        const int32_t above = toI32(sheet::spareHeight(*page, *holder, {widthOf(rect), heightOf(rect)}) / 2);
+        rect.top += above;
+        rect.bottom -= above;
+    }
+    return refit(*page, holder, rect);
 }
 
 int32_t KVPRJ::AdjustKvPageSpineRect(IKv4PrjPage* page, double shareOfWidth) {
     return page && refit(*page, page->GetSpinePlObj(), wholeSheet(*page), shareOfWidth);
+}
+
+void KVPRJ::AdjustKvPagePhotoAreas(IKv4BookPage* page) {
+    if (!page) return;
+    PhotoAreas areas = queryPhotoAreas(*page, false, true);
+    if (!areas.first) areas.first = adopt(page->QueryPhotoLayoutObj());
+    page->InitSmartPhotoLayoutRect(areas.first, areas.second);
+    for (IKvPrjObjSmartPhotoLayout* area : {areas.first.get(), areas.second.get()})
+        if (area) area->PostSizeChanged();
 }

@@ -28,6 +28,8 @@ int32_t _UpdateKvUserBkgObjOpacity(IKvPrjObjBase* background, int32_t faded);
 int32_t AdjustKvPageBgRect(IKv4PrjPage* page);
 int32_t AdjustKvPageFgRect(IKv4PrjPage* page);
 int32_t AdjustKvPageSpineRect(IKv4PrjPage* page, double shareOfWidth);
+// Lays the photo area over the foreground rectangle, or two of them over the halves of a spread. The cells follow.
+void AdjustKvPagePhotoAreas(IKv4BookPage* page);
 
 // Fewer than 200 photo pixels for a unit of the paper.
 int32_t IsObjLowQualityImgInPage(IKv4PrjPage* page, IKvPrjObjBase* object);

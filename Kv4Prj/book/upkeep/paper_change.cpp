@@ -65,7 +65,6 @@ CKVAutoPtr<IKvPrjObjBase> backgroundOf(IPage* page) { return adopt(CKv4PrjPage(n
 struct PH::CPrePostSetPaper::State {
     CKVAutoPtr<IKv4PrjPage> page;
     bool hadPaper = false;
-    tagDSIZE sheet;
     double ratio = 0;
     Snapshots snapshots;
 };
@@ -82,8 +81,7 @@ void PH::CPrePostSetPaper::Begin() {
     if (!m_state) return;
     State& before = *m_state;
     IKv4PrjPage& page = *before.page;
-    before.sheet = sheetOf(page);
-    before.hadPaper = liesOnItsPaper(page, before.sheet);
+    before.hadPaper = liesOnItsPaper(page, sheetOf(page));
     if (!before.hadPaper) return;
     before.ratio = foregroundRatio(page);
     forEachUserObject(page.AutoGetFgPage(), [&](IKvPrjObjBase& object) {
@@ -109,10 +107,7 @@ void PH::CPrePostSetPaper::End() {
         bringBackIntoPage(page.AutoGetFgPage());
     }
     before.snapshots.clear();
-    // Refitting centers the background's photo anew. A book gets its paper at each opening, which must not cost the
-    // user the part of the photo that they chose.
-    const tagDSIZE sheet = sheetOf(page);
-    if (sheet.cx <= 0 || sheet.cx != before.sheet.cx || sheet.cy != before.sheet.cy) page.UpdateKvBkgObjRect();
+    page.UpdateKvBkgObjRect();
 }
 
 struct PH::CPrePostSetPaperOld::State {

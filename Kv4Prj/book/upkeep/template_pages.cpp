@@ -14,10 +14,12 @@ struct Preparation {
     bool unclipsPhotoAreas;
 };
 
-bool renamePhotoArea(IObject& object) {
-    if (!object.BePLObject()) return false;
-    if (isNamed(object, "picturelayout")) return object.SetIdentifier("photoslayout");
-    return isNamed(object, "picturelayout--bg") && object.SetIdentifier("photoslayout--bg");
+void nameAsPhotoArea(IObject& object, bool unclips) {
+    const bool behind = isNamed(object, "picturelayout--bg");
+    if (!object.BePLObject() || !(behind || isNamed(object, "picturelayout"))) return;
+    const LocksLifted free(&object);
+    object.SetIdentifier(behind ? "photoslayout--bg" : "photoslayout");
+    if (unclips) object.SetPLObjClipType(kPLNotClipped);
 }
 
 void freeFrame(IObject* object) {
@@ -30,7 +32,7 @@ void prepare(IPage* page, Preparation how) {
     double narrowest = 0, widest = 0;
     const bool hasDesignSizes = PH::CalPageMinMaxRatio(page, narrowest, widest);
     for (IObject* object : objects) {
-        if (renamePhotoArea(*object) && how.unclipsPhotoAreas) object->SetPLObjClipType(kPLNotClipped);
+        nameAsPhotoArea(*object, how.unclipsPhotoAreas);
         if (how.freesFrames) freeFrame(object);
         const auto wrapper = wrapPlainly(object);
         wrapper->SetPropInt(u"tplObj", 1);
@@ -45,6 +47,21 @@ bool keepsFramesFixed(IProject* document) {
     IKv4Module* module = GetAppFrameWork() ? GetAppFrameWork()->GetCurModule() : nullptr;
     return CPEPropertyWrapper(document).GetPropertyInt(u"EnableFrame", 0) != 0 ||
            (module && module->GetID() == kModuleWithFixedFrames);
+}
+
+// Two grounds side by side share a spread. The left one comes first, and the mark tells the right one also when it is
+// alone or lies on other paper.
+void settleHalves(IPage& page) {
+    std::vector<IObject*> grounds;
+    PH::EnumPageObjs(&page, grounds);
+    std::erase_if(grounds, [](IObject* object) { return !isNamed(*object, "bg"); });
+    if (grounds.size() != 2) return;
+    IObject *left = grounds[0], *right = grounds[1];
+    const bool inOrder = contentRect(left).left <= contentRect(right).left;
+    if (!inOrder) std::swap(left, right);
+    if (contentRect(left).right >= centerOf(contentRect(right)).x) return;
+    if (!inOrder) page.ChangeSubObjectZOrder(page.GetSubObjectIndex(left), page.GetSubObjectIndex(right));
+    markAsRightHalf(*wrapPlainly(right));
 }
 
 // Gives an object of the background its name there. False for any other.
@@ -90,6 +107,7 @@ bool addBothHolders(IPage& page) {
         BOOK_LOG("SperateFgAndBg pBgPlObj == NULL");
         return false;
     }
+    settleHalves(page);
     std::vector<CKVAutoPtr<IObject>> objects;
     while (auto lowest = adopt(page.RemoveObjectRetain(0))) objects.push_back(std::move(lowest));
     const auto background = adopt(PH::CopyPePage(&page)), foreground = adopt(PH::CopyPePage(&page));
@@ -119,10 +137,9 @@ void KPIG::PreProcessTemplatePage(IPage* page) {
 
 int32_t KPIG::SperateFgAndBg(IPage* page) {
     BOOK_LOG("SperateFgAndBg ");
-    // A locked page would let its objects go, and take no holder.
-    if (!page || page->IsLocked()) return 0;
     CKv4PrjPage wrapper(nullptr, page);
-    if (wrapper.GetBackgroundPage()) return 0;
+    if (!page || wrapper.GetBackgroundPage()) return 0;
+    const LocksLifted free(page);
     if (!wrapper.GetForegroundPage()) return addBothHolders(*page);
     return addBackgroundHolder(*page, objectOf(adopt(wrapper.QueryBgSpreadObj())));
 }

@@ -12,7 +12,7 @@ namespace KPIG {
 // Name the photo areas, free the frames, mark the objects as the template's, and split the pages.
 void PreProcessTemplatePrj(ProjectEngine::IProject* document);
 void PreProcessTemplatePage(ProjectEngine::IPage* page);
-// The split alone. 0, and the page as it was, when it has a background holder, is locked, or no holder can be made.
+// The split alone. 0, and the page as it was, when it has a background holder, or no holder can be made.
 int32_t SperateFgAndBg(ProjectEngine::IPage* page);
 // A picture-layout object, with one reference, that shows a copy of the page.
 ProjectEngine::IObject* s_CreatePlObjFromPage(ProjectEngine::IPage* page);

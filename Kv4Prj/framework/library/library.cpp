@@ -11,6 +11,7 @@
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/layout/manager.h"
 #include "Kv4Prj/objects/objects.h"
+#include "foundation/albums.h"
 #include "foundation/paths.h"
 #include "foundation/string_tools.h"
 #include "products/templates/templates.h"
@@ -19,20 +20,19 @@ namespace {
 
 using Photos = std::vector<CQuvStringW>;
 
-// There is one object factory in the process. It stays while any library that asked for it does.
+// The album's object factory stays while any library that asked for it does.
 class FactoryShare {
 public:
     FactoryShare() {
-        if (s_holders++ == 0) CKv4PrjFactory::Init();
+        PerAlbum<FactoryShare>::add(this);
+        CKv4PrjFactory::Init();
     }
     ~FactoryShare() {
-        if (--s_holders == 0) CKv4PrjFactory::UnInit();
+        PerAlbum<FactoryShare>::remove(this);
+        if (!PerAlbum<FactoryShare>::find()) CKv4PrjFactory::UnInit();
     }
     FactoryShare(const FactoryShare&) = delete;
     FactoryShare& operator=(const FactoryShare&) = delete;
-
-private:
-    static inline int32_t s_holders = 0;
 };
 
 // A template of the catalogue, and the product that it is for.
@@ -160,8 +160,6 @@ public:
             ZEL_LOG(LogPriority::Error, kBookTag, "Cannot load %s", CQuvStringA(file).View().data());
             return nullptr;
         }
-        // The file keeps no paper, and the set-paper tool passes over the cover of a lay-flat book.
-        BKT(GetModInternal()).FitSpine(asBook(project));
         countNeededPhotos(*project);
         stamp(*project, order->name);
         project->ReplaceDefText();
@@ -169,7 +167,11 @@ public:
     }
 
     IKv4Prj* SwitchTemplate(IKv4Prj* project, const CQuvStringW& name, uint32_t, int32_t mode) override {
-        const auto order = project && ActivateModule(BOOK_MODULE_ID) ? select(findByAnyFile(name)) : std::nullopt;
+        const BookPtr book = asBook(project);
+        const tagSmartBookItem item = findByAnyFile(name);
+        if (!book || !ActivateModule(BOOK_MODULE_ID) || !hasBindingOf(*book, productOf(m_framework, item.dwProdID)))
+            return nullptr;
+        const auto order = select(item);
         if (!order) return nullptr;
         CurrentProject current(*m_framework, nullptr);
         CKvProjectFactory factory;
@@ -184,6 +186,8 @@ public:
         current.keep();
         return target.Detach();
     }
+
+    uint32_t GetProductOfTemplate(const CQuvStringW& file) override { return findByAnyFile(file).dwProdID; }
 
     int32_t CountNoPlaceHolderObj(IKv4Prj* project) override {
         KvObjectList texts;

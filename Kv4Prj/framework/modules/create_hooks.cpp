@@ -23,6 +23,7 @@ void markThemePages(IKv4BookPrj& book) {
 void wrapInPhotoLayout(IKv4BookPage& page) {
     IPage* foreground = page.GetForegroundPage();
     if (!foreground || adopt(page.QueryPhotoLayoutObj())) return;
+    const LocksLifted free(page.GetPePage());
     const auto design = adopt(PH::CopyPePage(foreground));
     if (!design) return;
     PH::RemovePePageObjs(foreground);

@@ -50,7 +50,7 @@ void removeCorners(IProject& document) {
     }
 }
 
-void describeProduct(IKv4Prj& project, Rovenqua::IOrderProduct& product, int32_t innerPages) {
+void describeProduct(IKv4Prj& project, Rovenqua::IOrderProduct& product) {
     const auto write = [&](const char16_t* key, double inches, bool precise) {
         CQuvStringW text;
         project.GetPEPropWrapper()->SetPropertyString(key, CKV4StrTool::Double2Str(text, inches, precise));
@@ -64,7 +64,7 @@ void describeProduct(IKv4Prj& project, Rovenqua::IOrderProduct& product, int32_t
 
     const auto first = adopt(project.GetPePrj()->RetainPage(0));
     if (first && CKV4StrTool::IsStrHasPreFix(first->GetIdentifier(), "spreadedCoverPage")) {
-        product.GetWholeCoverSize(size, innerPages);
+        product.GetWholeCoverSize(size, project.GetInnerPagesCount(1));
         write(u"spreadedCoverWidth", size.cx, true);
         write(u"spreadedCoverHeight", size.cy, true);
     }
@@ -89,9 +89,7 @@ bool CKvBookPrjCreateImp::GetSafeChecked(std::vector<CheckNode>& findings) {
 bool CKvBookPrjCreateImp::PreSaveKv4Prj(IKv4Prj* project) {
     if (!project || !project->GetPePrj() || !frameworkOf(m_module)) return false;
     removeCorners(*project->GetPePrj());
-    const int32_t innerPages = project->GetInnerPagesCount();
-    project->SetPropInt(u"orderprintInnerPages", innerPages);
-    if (const ProductPtr product = productOf(m_module, project->GetProductID()))
-        describeProduct(*project, *product, innerPages);
+    project->SetPropInt(u"orderprintInnerPages", project->GetInnerPagesCount());
+    if (const ProductPtr product = productOf(m_module, project->GetProductID())) describeProduct(*project, *product);
     return true;
 }

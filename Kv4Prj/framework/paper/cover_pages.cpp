@@ -1,32 +1,21 @@
-// Which cover pages a book gets, and the size of those that are printed.
+// Brings a book's cover pages to those that its product has.
 
+#include <algorithm>
 #include <cmath>
 
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
+#include "Kv4Prj/framework/paper/cover_plan.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "foundation/paths.h"
 
 using namespace ProjectEngine;
+using Rovenqua::IOrderProduct;
 
 namespace {
 
-bool takesCoverPage(int32_t bookType, uint32_t pageType, bool keepCover) {
-    const bool printedInOne = bookType >= BOOK_FIRST_PRINTED && bookType <= BOOK_LAST_PRINTED;
-    // This type has a printed front, and gets the hard cover's back added afterwards.
-    const bool mixed = bookType == BOOK_CUSTOM_HARD_E;
-    switch (pageType) {
-        case kPageTypeSpreadCover:
-            return printedInOne;
-        case kPageTypeOuterFrontCover:
-            return !printedInOne && !(mixed && keepCover);
-        case kPageTypeOuterBackCover:
-            return !printedInOne && !(mixed && !keepCover);
-        default:
-            return pageType == kPageTypeInnerFrontCover || pageType == kPageTypeInnerBackCover;
-    }
-}
+bool hasBoardsBehindPrint(IOrderProduct* product) { return product && product->GetBookType() == BOOK_CUSTOM_HARD_E; }
 
 // A cover may be designed at just the size that it gets, and still knows nothing of its bleed.
 bool liesOn(IKv4BookPage& page, const KV4_PAPER& paper) {
@@ -36,7 +25,25 @@ bool liesOn(IKv4BookPage& page, const KV4_PAPER& paper) {
            std::abs(own.width - paper.width) * kPixelsAnInch < 1;
 }
 
-void insertCoverPage(IKv4BookPrj& book, IKv4BookPage& page) {
+}  // namespace
+
+void BKT::NoteProduct(IKv4BookPrj& book, IOrderProduct& product) {
+    CPEPropertyWrapper& properties = *book.GetPEPropWrapper();
+    char16_t material[kPathUnits] = {};
+    uint32_t capacity = kPathUnits;
+    product.GetProp(u"pagematerial", material, &capacity);
+    properties.SetPropertyString(u"pagematerial", material);
+
+    constexpr char16_t kLuxuryKey[] = u"luxurybooktype";
+    const int32_t type = product.GetBookType();
+    const char16_t* luxury = type == BOOK_CUSTOM_HARD_E   ? u"crystalbook"
+                             : type == BOOK_CUSTOM_HARD_F ? u"canvasbook"
+                                                          : u"";
+    // Of another product than the book had before.
+    if (*luxury || !propertyOf(book, kLuxuryKey).IsEmpty()) properties.SetPropertyString(kLuxuryKey, luxury);
+}
+
+void BKT::InsertCoverPage(IKv4BookPrj& book, IKv4BookPage& page) {
     const uint32_t type = page.GetPageType();
     const int32_t place = type == kPageTypeInnerBackCover || type == kPageTypeOuterBackCover ? -1 : 0;
     if (type == kPageTypeInnerFrontCover || type == kPageTypeInnerBackCover)
@@ -44,8 +51,6 @@ void insertCoverPage(IKv4BookPrj& book, IKv4BookPage& page) {
     else
         book.InsertPage(place, &page);
 }
-
-}  // namespace
 
 void BKT::CopyCoverPages(IKv4Prj* coverProject, IKv4BookPrj* book, bool keepCover, const int32_t* holeFlag) {
     logStep("BKT::CopyCoverPages");
@@ -61,16 +66,19 @@ void BKT::CopyCoverPages(IKv4Prj* coverProject, IKv4BookPrj* book, bool keepCove
         return;
     }
 
-    const int32_t bookType = product->GetBookType(), current = book->GetCurPageIndex();
-    const bool onlyFrontGoes = holeFlag && *holeFlag && bookType == BOOK_CUSTOM_HARD_E;
+    const CoverPages wanted = coverOf(coverMeasuresOf(*product, 0));
+    const bool printed = product->IsPrintedCover() && !keepCover;
+    const int32_t current = book->GetCurPageIndex();
+    const bool onlyFrontGoes = holeFlag && *holeFlag && hasBoardsBehindPrint(product);
     if (!onlyFrontGoes && !keepCover) book->RemoveAllCoverPage();
     for (const BookPagePtr& page : coverPagesOf(*covers)) {
         const uint32_t type = page->GetPageType();
-        if (!book->IsSupportCover(type) || !takesCoverPage(bookType, type, keepCover)) continue;
+        const auto isWanted = [&](const CoverPage& one) { return one.type == type && one.printed == printed; };
+        if (std::ranges::none_of(wanted, isWanted)) continue;
         const BookPagePtr copy = cloneOf(*page);
         if (!copy) continue;
         if (onlyFrontGoes && type == kPageTypeOuterFrontCover) book->RemovePage(0);
-        insertCoverPage(*book, *copy);
+        InsertCoverPage(*book, *copy);
     }
     if (book->GetCurPageIndex() != current) book->SetCurPageIndex(std::min(current, book->GetKvPageCount() - 1));
 
@@ -85,41 +93,36 @@ bool BKT::CopyCoverPagesOfFile(CQuvStringW resource, IKv4BookPrj* book, bool kee
     return document;
 }
 
-bool BKT::InitCustomCoverPaperInfo(IKv4BookPrj* book, Rovenqua::IOrderProduct* product) {
-    const ProductPtr own = book && product ? productOf(m_module, book->GetProductID()) : ProductPtr();
-    if (!own) return false;
-    const bool singleSides = hasPrintedSides(own);
-    const int32_t pages = book->GetInnerPagesCount();
-    const double spine = product->GetSpineWidth(pages);
-    tagDSIZE side = {}, whole = {};
-    product->GetCoverSize(side);
-    product->GetWholeCoverSize(whole, pages);
+void BKT::PutOnPrintedCover(IKv4Prj* design, IKv4BookPrj* book) {
+    CopyCoverPages(design, book, false, nullptr);
+    if (hasBoardsBehindPrint(productOf(m_module, book->GetProductID())))
+        CopyCoverPagesOfFile(kHardCoverFile, book, true);
+}
 
-    KV4_PAPER body;
-    body.specId = book->GetProductID();
-    takePaperFrom(*product, body);
-    KV4_PAPER cover = body;
-    cover.width = singleSides ? side.cx : 2 * side.cx + (m_module->IsCurProdSaddleStitchBook(0) ? 0 : spine);
-    cover.height = side.cy;
-    cover.bindingWidth = 0;
-    product->GetCoverBleedRect(cover.bleed);
-
+bool BKT::InitCustomCoverPaperInfo(IKv4BookPrj* book, IOrderProduct* product) {
+    if (!book || !product) return false;
+    const CoverMeasures measures = coverMeasuresOf(*product, book->GetInnerPagesCount(1));
+    const CoverPages planned = coverOf(measures);
     bool changed = false;
     for (const BookPagePtr& page : coverPagesOf(*book)) {
-        if (liesOn(*page, cover)) continue;
-        if (singleSides || page->GetPageType() == kPageTypeSpreadCover) {
-            setDesignSheet(*page, cover);
-            KVPRJ::AdjustKvPageFgRect(page);
-            KVPRJ::AdjustKvPageBgRect(page);
-            coverSheetWithGround(*page);
-            if (whole.cx > 0.1) KVPRJ::AdjustKvPageSpineRect(page, spine / whole.cx);
-            changed = true;
-        } else if (!isOldFormat(*book)) {
-            setDesignSheet(*page, body);
-            changed = true;
-        }
+        const auto plan = std::ranges::find(planned, page->GetPageType(), &CoverPage::type);
+        const KV4_PAPER& paper = plan != planned.end() ? plan->paper : measures.body;
+        if (liesOn(*page, paper)) continue;
+        setDesignSheet(*page, paper);
+        KVPRJ::AdjustKvPageFgRect(page);
+        KVPRJ::AdjustKvPageBgRect(page);
+        coverSheetWithGround(*page);
+        if (measures.spine > 0) KVPRJ::AdjustKvPageSpineRect(page, measures.spine / measures.whole.cx);
+        changed = true;
     }
     return changed;
+}
+
+void BKT::FitCover(IKv4BookPrj* book, IOrderProduct* product) {
+    if (!book || !product) return;
+    InitCustomCoverPaperInfo(book, product);
+    if (!product->IsPrintedCover()) DressHardCover(book, product);
+    if (hasBoardsBehindPrint(product)) SetHardNotPrintedCoverOutTexture(book, GetDefaultTexture(true));
 }
 
 void BKT::FitSpine(IKv4BookPrj* book) {

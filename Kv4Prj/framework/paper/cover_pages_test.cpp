@@ -74,6 +74,32 @@ TEST(PrintedCover, KeepsTheBorderOfItsDesign) {
     }
 }
 
+TEST(PrintedSides, AreTheHalvesOfASpreadWithoutDesignsOfTheirOwn) {
+    BookShop shop({.kind = BookKind::PrintedSides});
+    writePhoto(shop.folder / "ground.jpg", quartersPicture(64, 32));
+    const auto picture = [&](const char* name, const char* x, const char* width, const std::string& file) {
+        return "objt{ name{" + std::string(name) + "} tran{@m(1/2400, 1/2400, " + x + "/2400, 0)} subs{ imgi{" + file +
+               "} rctm{ tran{@m(" + width + ", 2400, 0, 0)} } } }";
+    };
+    const std::string page = " sclm{#0} size{@xy(4848, 2400)} subs{";
+    ASSERT_EQ(writeProject(shop.coverFile(),
+                           "proj{ vrsn{#1} subs{ page{ name{CoverPage-background}" + page +
+                               picture("bg", "0", "4848", "file{@p(\"" + (shop.folder / "ground.jpg") + "\")}") +
+                               "} } page{ name{CoverPage-ground}" + page + picture("fr", "1224", "600", "phtp{#1}") +
+                               picture("fr", "-1800", "600", "phtp{#1}") + picture("fr", "-600", "600", "phtp{#1}") +
+                               "} } } }"),
+              "");
+    ASSERT_TRUE(shop.create());
+    const int32_t last = shop.book()->GetKvPageCount() - 1;
+    const Picture front = wholeSheet(shop, 0, {100, 100}), back = wholeSheet(shop, last, {100, 100});
+    for (const int x : {2, 97}) {
+        EXPECT_TRUE(hasColor(front, x, 10, kGreen, 12) && hasColor(front, x, 90, kYellow, 12)) << x;
+        EXPECT_TRUE(hasColor(back, x, 10, kRed, 12) && hasColor(back, x, 90, kBlue, 12)) << x;
+    }
+    EXPECT_EQ(cellsOf(*pageAt(*shop.book(), 0)).size(), 1u);
+    EXPECT_EQ(cellsOf(*pageAt(*shop.book(), last)).size(), 2u);
+}
+
 // Its sheet is larger than what the page images show.
 TEST(CustomHardCover, KeepsTheTextureOverItsWholeBackWhenTheBookIsOpenedAgain) {
     BookShop shop({.kind = BookKind::PrintedFront});

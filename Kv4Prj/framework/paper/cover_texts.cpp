@@ -1,6 +1,7 @@
 // The copyright line and the title: their words, their size and their place.
 
 #include <cstring>
+#include <optional>
 
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
@@ -27,20 +28,17 @@ TextKind kindOf(IKv4BookPage& page, IObject& text) {
     return CKV4StrTool::EqualI(name, kWindowCopyright) ? kWindowCopyrightText : kOtherText;
 }
 
-const std::vector<TextPropSet>& textSettings() {
-    static std::vector<TextPropSet> settings;
-    if (settings.empty()) CKv4BookSettingXmlParse().GetTextSetting(settings);
-    return settings;
-}
-
-const TextPropSet* nearestSetting(TextKind kind, tagDSIZE paper) {
+std::optional<TextPropSet> nearestSetting(TextKind kind, tagDSIZE paper) {
     constexpr double kExact = 0.000001, kTooFar = 0.125;  // squares of inches
-    const TextPropSet* nearest = nullptr;
+    // Read each time: every album has a content folder of its own.
+    std::vector<TextPropSet> settings;
+    CKv4BookSettingXmlParse().GetTextSetting(settings);
+    std::optional<TextPropSet> nearest;
     double least = kTooFar;
-    for (const TextPropSet& setting : textSettings()) {
+    for (const TextPropSet& setting : settings) {
         const double dx = setting.paperWidth - paper.cx, dy = setting.paperHeight - paper.cy;
         if (setting.textType != kind || !(dx * dx + dy * dy < least)) continue;
-        nearest = &setting;
+        nearest = setting;
         least = dx * dx + dy * dy;
         if (least < kExact) break;
     }
@@ -88,7 +86,7 @@ bool BKT::GetPeTextPosAndHeightInPage(IKv4BookPage* page, IObject* text, double&
     if (kind == kCoverCopyrightText)
         if (const ProductPtr product = productOf(m_module, paper.specId)) product->GetCoverSize(size);
 
-    const TextPropSet* setting = nearestSetting(kind, size);
+    const auto setting = nearestSetting(kind, size);
     if (!setting) return false;
     position = setting->textPosition;
     height = setting->textHeight;
@@ -137,7 +135,7 @@ void BKT::GetCopyRightText(CQuvStringW& text) {
     logStep("BKT::GetCopyRightText");
     CQuvStringW name, second, third;
     if (IKv4FrameWork* framework = frameworkOf(m_module)) framework->GetLoginInfo(name, second, third, 0);
-    (text = u"Copyright ?  ") += name;
+    text = name.IsEmpty() ? CQuvStringW() : CQuvStringW(u"Copyright ©  ") += name;
 }
 
 void BKT::InitCustomCoverCopyRightText(IKv4BookPrj* book) {
@@ -167,13 +165,14 @@ void BKT::InitFirstInnerPageCopyRightText(IKv4BookPrj* book, Rovenqua::IOrderPro
     }
 
     const CTmpRemovePePageFromPrj detached(page->GetPePage());
-    if (!text) {
-        CQuvStringW words;
-        GetCopyRightText(words);
-        text = addWindowCopyright(*page, words);
-    }
+    CQuvStringW words, present;
+    GetCopyRightText(words);
+    if (!text) text = addWindowCopyright(*page, words);
     IText* box = text ? PH::GetText(text) : nullptr;
     if (!box) return;
+    // Older books have a question mark in place of the sign.
+    PH::GetPeTextStr(box, present);
+    if (present.Find(u"Copyright ?") == 0) box->SetText(words);
     box->UseBoundsText(true);
     box->UseAutoWrap(true);
     box->SetLimitHeight(240);

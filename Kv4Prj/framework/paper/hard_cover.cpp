@@ -82,3 +82,17 @@ void BKT::SetHardNotPrintedCoverInnerColor(IKv4BookPrj* book, uint32_t colour) {
         coverThePage(*sheet, innerPageRatio(*book));
     }
 }
+
+// Also a calendar or a card gets this cover. With its window left in, their first page would lose its design.
+void BKT::DressHardCover(IKv4BookPrj* book, Rovenqua::IOrderProduct* product) {
+    InitHardNotPrinteFrontOutCoverObjs(book, product);
+    const int32_t type = product->GetBookType();
+    if (type != BOOK_CLASSIC_HARD && type != BOOK_CLASSIC_WINDOW && type != BOOK_THUMB_COPIES)
+        return FitHardCoverTexture(book);
+    uint32_t colour = 0;
+    product->GetInnerCoverColor(colour);
+    SetHardNotPrintedCoverOutTexture(book, GetDefaultTexture(false));
+    SetHardNotPrintedCoverInnerColor(book, colour);
+    InitHardNotPrinteFrontInnerCoverObjs(book, product);
+    PrepareOutCoverHolePicData(book, product);
+}

@@ -114,40 +114,11 @@ void CKvBookDoSetPaperImp::_UpdateFirstInnerPageForCover(IKv4BookPrj& book, cons
     // Laying the photo again would undo how the user has cropped it. And a page that has several under this product
     // was made when the cover's file, and so its window, was missing.
     if (wasBehindWindow || (photos.size() > 1 && book.GetProductID() == paper.specId)) return;
+    // The others find a place further inside.
     std::vector<SUBFRAME_FILE_NODE> kept;
-    for (const CQuvStringW& photo : photos) {
-        if (kept.empty())
-            kept.push_back({photo, 0, 0});
-        else
-            logLeftOut(photo, "no room behind the window");
-    }
+    if (!photos.empty()) kept.push_back({photos.front(), 0, 0});
     if (book.IsThemeBook())
         BKT(m_module).UpdateNotPrintedCoverFirstInnerPageForThemeBook(page, kept);
     else
         layout->AddImageFiles(kept, nullptr, 0xFFFF);
-}
-
-void CKvBookDoSetPaperImp::_SetCoverPagePaperInfo(const KV4_PAPER& paper, IKv4BookPrj& book) {
-    const ProductPtr product = productOf(m_module, book.GetProductID());
-    if (!product) return;
-    tagDSIZE cover = {}, body = {};
-    product->GetCoverSize(cover);
-    product->GetPageSize(body);
-    // A board stands out on three sides only.
-    KV4_PAPER board = paper;
-    board.width = cover.cx - (cover.cx - body.cx) * 0.5;
-    board.height = cover.cy;
-    board.bleed = {};
-    board.bindingWidth = 0;
-
-    const BookPages pages = coverPagesOf(book);
-    for (const BookPagePtr& page : pages) {
-        if (page->IsCover() && (&page == &pages.front() || &page == &pages.back())) {
-            if (page->GetFullSize() != pixelsOf(board)) setDesignSheet(*page, board);
-        } else if (isOldFormat(book)) {
-            setOldFormatSheet(*page, paper);
-        } else {
-            setDesignSheet(*page, paper);
-        }
-    }
 }

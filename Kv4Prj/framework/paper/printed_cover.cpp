@@ -1,6 +1,8 @@
 // A designer's cover file holds the backgrounds and what lies before them as pages of their own. Here they become the
 // pages of a book.
 
+#include <algorithm>
+
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/framework/paper/object_edits.h"
@@ -57,20 +59,50 @@ void keepOnly(IPage& page, bool backgrounds) {
     });
 }
 
-// For products whose front and back are printed apart. Without a design of its own, a side is a copy of the spread.
-void makeSingleCover(IProject& document, const char* designName, const char* name, IPage& spread) {
+enum class Side { Back, Front };  // the left and the right half of a spread
+
+// What lies in the other half goes. What reaches over the fold is cut there.
+CKVAutoPtr<IPage> halfOf(IPage& spread, Side side) {
+    auto half = adopt(PH::CopyPePage(&spread));
+    if (!half) return half;
+    half->SetScalableMode(kScaleFixed);
+    removeObjectsIf(*half, [side](IObject& object) {
+        constexpr double kShare = 0.1;
+        const tagDRECT box = contentRect(&object);  // from the fold
+        const double inside =
+            side == Side::Front ? box.right - std::max(box.left, 0.0) : std::min(box.right, 0.0) - box.left;
+        return inside < kShare * sizeOf(box).cx;
+    });
+    const __tag_size whole = paperSizeOf(*half), size = {whole.cx / 2, whole.cy};
+    PH::Objects objects;
+    PH::EnumPageObjs(half, objects);
+    for (IObject* object : objects)
+        CPETransInfoHelper::OffsetPEObj(object, {(side == Side::Front ? -size.cx : size.cx) / 2.0, 0});
+    tagPaperInfo_v2 paper;
+    PH::InitPaperInfo(size, paper);
+    half->SetPaperInfo(&paper);
+    half->SetDesignSize(&size);
+    return half;
+}
+
+// For products whose front and back are printed apart.
+void makeSingleCover(IProject& document, const char* designName, const char* name, IPage& background, IPage& foreground,
+                     Side side) {
     const auto design = adopt(document.FindPageByIDRetain(designName));
-    if (!design) {
-        const auto copy = adopt(spread.Copy());
-        if (copy && copy->SetIdentifier(name)) document.InsertPage(-1, copy);
-        return;
+    if (design) {
+        const auto behind = adopt(design->Copy()), before = adopt(design->Copy());
+        if (!behind || !before) return;
+        design->SetIdentifier(name);
+        keepOnly(*behind, true);
+        keepOnly(*before, false);
+        return layer(*design, *behind, *before);
     }
-    const auto background = adopt(design->Copy()), foreground = adopt(design->Copy());
-    if (!background || !foreground) return;
-    design->SetIdentifier(name);
-    keepOnly(*background, true);
-    keepOnly(*foreground, false);
-    layer(*design, *background, *foreground);
+    const auto behind = halfOf(background, side), before = halfOf(foreground, side);
+    const auto page = adopt(behind ? PH::CopyPePage(behind) : nullptr);
+    if (!page || !before) return;
+    page->SetIdentifier(name);
+    document.InsertPage(-1, page);
+    layer(*page, *behind, *before);
 }
 
 void addBlankPageUnlessThere(IProject& document, const char* name) {
@@ -95,10 +127,10 @@ bool BKT::PreProcessCustomCover(IKv4Prj* coverProject, int32_t) {
     const auto foreground = adopt(document->FindPageByIDRetain("CoverPage-ground"));
     if (!background || !foreground) return false;
 
-    layer(*spread, *background, *foreground);
     document->RemovePage(foreground);
-    makeSingleCover(*document, "CoverPage-outfront", "outFrontCover", *spread);
-    makeSingleCover(*document, "CoverPage-outback", "outBackCover", *spread);
+    makeSingleCover(*document, "CoverPage-outfront", "outFrontCover", *background, *foreground, Side::Front);
+    makeSingleCover(*document, "CoverPage-outback", "outBackCover", *background, *foreground, Side::Back);
+    layer(*spread, *background, *foreground);
     return true;
 }
 

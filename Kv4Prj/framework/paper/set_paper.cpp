@@ -1,10 +1,11 @@
 // The set-paper tool: its entries, and what becomes of the cover and the number of pages.
 
-#include <algorithm>
-
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/framework/paper/sheets.h"
+#include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/tools/edited_texts.h"
+#include "Kv4Prj/tools/kept_photos.h"
 
 using Rovenqua::IOrderProduct;
 
@@ -12,25 +13,15 @@ namespace {
 
 constexpr char16_t kDefaultCoverFile[] = u"Modules\\RodadEvur\\DefCover.prj";
 
-using Photos = std::vector<CQuvStringW>;
-
-Photos photosOnCover(IKv4BookPrj& book) {
-    Photos photos;
-    for (const BookPagePtr& page : coverPagesOf(book)) page->GetUserImgFiles(photos);
-    return photos;
-}
-
-// A book opened with the template of another product still has the cover that it was saved with.
-bool hasTexturedFront(IKv4BookPrj& book) {
-    const BookPagePtr front = adopt(book.QueryCoverPage(0));
-    return front && PH::FindObjByID(front->GetPePage(), "objCover");
-}
-
-void logLost(IKv4BookPrj& book, const Photos& before) {
-    Photos present;
-    if (!before.empty()) book.GetUserImgFiles(present, kShownPhotos);
-    for (const CQuvStringW& photo : before)
-        if (std::ranges::count(present, photo) == 0) logLeftOut(photo, "no place on the new cover");
+// Whether what is outside is there already, and printed where the product's is. A hard cover is made anew each time:
+// nothing on it is the user's.
+bool hasPrintedCoverOf(IKv4BookPrj& book, IOrderProduct& product) {
+    for (const CoverPage& wanted : coverOf(coverMeasuresOf(product, 0))) {
+        if (wanted.type == kPageTypeInnerFrontCover || wanted.type == kPageTypeInnerBackCover) continue;
+        const BookPagePtr page = coverPageOfType(book, wanted.type);
+        if (!page || wanted.printed == (PH::FindObjByID(page->GetPePage(), "objCover") != nullptr)) return false;
+    }
+    return product.IsPrintedCover();
 }
 
 }  // namespace
@@ -54,15 +45,17 @@ int32_t CKvBookDoSetPaperImp::run(uintptr_t paperAddress, intptr_t which, Work w
     if (const ProductPtr product = productOf(m_module, paper->specId)) takePaperFrom(*product, *paper);
     const bool current = which == kCurrentBook || which == kCurrentBookSwitched;
     const BookPtr book = givenOrCurrentBook(current ? nullptr : reinterpret_cast<IKv4Prj*>(which), m_module);
-    if (!book || !book->GetPePrj()) return 0;
-    const bool force = which == kCurrentBookSwitched && hooksOf(m_module)->SwitchToCurrentProduct();
+    if (!book || !book->GetPePrj() || !hasBindingOf(*book, productOf(m_module, paper->specId))) return 0;
 
+    const std::vector<CQuvStringW> photos = userPhotosIn(*book);
     setInnerPapers(*book, *paper);
     if (work != Work::NoCover) {
-        _ApplyCoverToBook(*paper, *book, force, work);
+        _ApplyCoverToBook(*paper, *book, work);
         BKT(m_module).UpdateBookTitleAndCopyright(currentBook(m_module), true);
     }
     if (work != Work::CoverFirst) _LimitInnerPageCount(*book, *paper);
+    keepPhotos(*m_module, *book, photos);
+    BKT(m_module).FitSpine(book);
     BKT(m_module).SetLogoPage(book);
     return 1;
 }
@@ -71,8 +64,9 @@ int32_t CKvBookDoSetPaperImp::DoForV3(uintptr_t paperAddress, intptr_t project) 
     const auto* paper = reinterpret_cast<const KV4_PAPER*>(paperAddress);
     const BookPtr book = asBook(reinterpret_cast<IKv4Prj*>(project));
     if (!paper || !book || !book->GetPePrj() || !m_module) return 0;
+    if (!hasBindingOf(*book, productOf(m_module, paper->specId))) return 0;
     setInnerPapers(*book, *paper);
-    _ApplyCoverToBook(*paper, *book, false, Work::All);
+    _ApplyCoverToBook(*paper, *book, Work::All);
     if (!BKT(m_module).UpdateBookTitleAndCopyright(book, false)) return 0;
 
     const auto [least, most] = pageLimitsOf(*m_module);
@@ -86,41 +80,33 @@ void CKvBookDoSetPaperImp::ReSetSpreadCoverHalfShow() {
     if (const BookPtr book = currentBook(m_module)) m_module->SetSpreadCoverHalfShow(book->IsSpreadedBook());
 }
 
-void CKvBookDoSetPaperImp::_ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj& book, bool force, Work work) {
+void CKvBookDoSetPaperImp::_ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj& book, Work work) {
     logStep("CKvBookDoSetPaperImp::_ApplyCoverToBook");
     IKv4FrameWork* framework = frameworkOf(m_module);
     if (framework && framework->GetPrintService() && !isCatalogUsable(m_module)) return;
     BKT tools(m_module);
-    const ProductPtr product = productOf(m_module, paper.specId), old = productOf(m_module, book.GetProductID());
-    const bool printed = product && product->IsPrintedCover();
-    const bool mixed = product && product->GetBookType() == BOOK_CUSTOM_HARD_E;
-    const bool bare = book.GetCoverPagesCount() == 0;
-    const bool keepsPrinted = printed && old && old->IsPrintedCover() && !force && !bare && !hasTexturedFront(book);
-    const Photos photos = photosOnCover(book);
+    const ProductPtr product = productOf(m_module, paper.specId);
+    const bool layFlat = book.IsButterflyBinding();
+    const std::vector<CQuvStringW> photos = userPhotosOn(coverPagesOf(book));
+    const std::vector<EditedText> texts = editedTextsOnCover(book);
 
+    bool renewed = work == Work::CoverFirst;
     if (product) {
         book.SetProductID(paper.specId);
-        const bool replaced = work != Work::CoverFirst && !keepsPrinted && replaceCover(book, *product);
-        // Only once for each cover: a reloaded book has these pages already.
-        if (mixed && (bare || replaced)) tools.CopyCoverPagesOfFile(BKT::kHardCoverFile, &book, true);
+        BKT::NoteProduct(book, *product);
+        if (!renewed && !layFlat && !hasPrintedCoverOf(book, *product)) renewed = replaceCover(book, *product);
         book.SetPageProductID(product->GetPageID());
     }
-    if (book.GetCoverPagesCount() == 0 && tools.CopyCoverPagesOfFile(kDefaultCoverFile, &book, false))
+    if (book.GetCoverPagesCount() == 0 && !layFlat && tools.CopyCoverPagesOfFile(kDefaultCoverFile, &book, false))
         book.SetProductID(0);
     m_module->SetSpreadCoverHalfShow(book.IsSpreadedBook());
 
-    if (printed) {
-        tools.InitCustomCoverPaperInfo(&book, product);
-        if (!keepsPrinted || work == Work::CoverFirst) {
-            tools.InitCustomCoverCopyRightText(currentBook(m_module));
-            CBookDoAutoFillCover(m_module, &book).After();
-        }
-    } else {
-        _SetCoverPagePaperInfo(paper, book);
-        _InitNotPrintedHardCoverObjs();
+    tools.FitCover(&book, product);
+    if (renewed && product && product->IsPrintedCover()) {
+        tools.InitCustomCoverCopyRightText(currentBook(m_module));
+        CBookDoAutoFillCover(m_module, &book).After(photos);
+        carryTextsToCover(texts, book);
     }
-    if (mixed) tools.SetHardNotPrintedCoverOutTexture(&book, BKT::GetDefaultTexture(true));
-    logLost(book, photos);
     logStep("CKvBookDoSetPaperImp _ApplyCoverToBook end");
 }
 
@@ -131,28 +117,9 @@ bool CKvBookDoSetPaperImp::replaceCover(IKv4BookPrj& book, IOrderProduct& produc
     CQuvStringW name = propertyOf(book, u"CoverGuid");
     if (name.IsEmpty()) name = BKT::kDefaultCoverGuid;
     if (m_module->GetThemeTemplateCover(&book)) name = u"";
-    const auto cover = adopt(tools.CreateCustomCover(name, &product));
-    if (cover) tools.CopyCoverPages(cover, &book, false, nullptr);
-    return cover;
-}
-
-void CKvBookDoSetPaperImp::_InitNotPrintedHardCoverObjs() {
-    const BookPtr book = currentBook(m_module);
-    const ProductPtr product = book ? productOf(m_module, book->GetProductID()) : ProductPtr();
-    if (!product) return;
-    BKT tools(m_module);
-    // Also a calendar or a card gets this cover. With its window left in, their first page would lose its design.
-    tools.InitHardNotPrinteFrontOutCoverObjs(book, product);
-    const int32_t type = product->GetBookType();
-    if (type != BOOK_CLASSIC_HARD && type != BOOK_CLASSIC_WINDOW && type != BOOK_THUMB_COPIES)
-        return tools.FitHardCoverTexture(book);
-    uint32_t colour = 0;
-    product->GetInnerCoverColor(colour);
-
-    tools.SetHardNotPrintedCoverOutTexture(book, BKT::GetDefaultTexture(false));
-    tools.SetHardNotPrintedCoverInnerColor(book, colour);
-    tools.InitHardNotPrinteFrontInnerCoverObjs(book, product);
-    tools.PrepareOutCoverHolePicData(book, product);
+    const auto design = adopt(tools.CreateCustomCover(name, &product));
+    if (design || book.GetCoverPagesCount() == 0) tools.PutOnPrintedCover(design, &book);
+    return design;
 }
 
 // A book below the product's minimum stays as it is, unless it has no page at all.

@@ -8,6 +8,16 @@
 
 using namespace ProjectEngine;
 
+namespace {
+
+bool hasGroundForAHalf(IKv4PrjPage& spread) {
+    IKvPrjObjBase* held = nullptr;
+    const auto first = adopt(spread.QueryBgSpreadObjEx(&held)), second = adopt(held);
+    return (first && isInRightHalf(*first)) || (second && isInRightHalf(*second));
+}
+
+}  // namespace
+
 void takePaperFrom(Rovenqua::IOrderProduct& product, KV4_PAPER& paper) {
     tagDSIZE page = {paper.width, paper.height};
     product.GetPageSize(page);
@@ -46,6 +56,7 @@ void coverSheetWithGround(IKv4BookPage& page) {
     const auto ground = adopt(background ? background->RetainSubObject(0) : nullptr);
     tagDRECT bounds{};
     if (!ground || !(isNamed(*ground, "bg") || isNamed(*ground, "bgSpread")) || !ground->GetDBoundRect(&bounds)) return;
+    const LocksLifted free(ground.get());
     const __tag_size sheet = page.GetFullSize();
     constexpr double kSmall = 0.02;
     // Half of a spread may have a ground of its own.
@@ -59,10 +70,10 @@ void coverSheetWithGround(IKv4BookPage& page) {
 void refitToPaper(IKv4BookPage& page) {
     KVPRJ::AdjustKvPageFgRect(&page);
     KVPRJ::AdjustKvPageBgRect(&page);
-    coverSheetWithGround(page);
+    if (hasGroundForAHalf(page))
+        page.UpdateKvBkgObjRect();
+    else
+        coverSheetWithGround(page);
     PH::SetCurPaperAsDesign(page.GetPePage());
-    if (const auto layout = adopt(page.QueryPhotoLayoutObj())) {
-        page.InitSmartPhotoLayoutRect(layout, nullptr);
-        layout->PostSizeChanged();
-    }
+    KVPRJ::AdjustKvPagePhotoAreas(&page);
 }

@@ -20,7 +20,7 @@ void setDesignSheet(IKv4PrjPage& page, const KV4_PAPER& paper);
 // A design knows one shape of paper and one width of the spine. On others white edges would be printed beside it.
 void coverSheetWithGround(IKv4BookPage& page);
 
-// After a change of size: the holders and the photo layout follow.
+// After a change of size: the holders and the photo layouts follow.
 void refitToPaper(IKv4BookPage& page);
 
 inline bool isOldFormat(IKv4Prj& project) { return project.GetProjectVersion() == 1; }

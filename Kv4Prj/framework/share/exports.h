@@ -17,9 +17,6 @@ inline ProjectEngine::ImageOutput heroFile(const char16_t* path) {
     return {.kind = ProjectEngine::kMediumFile, .format = kFormatJpeg, .quality = 85, .path = path};
 }
 
-// The photo that stands for the book is the first one on its first page. False when that page has none.
-inline bool saveFirstPhoto(IKv4Prj* project, const ProjectEngine::tagHeroImageInfo& images) {
-    CQuvStringW file;
-    ProjectEngine::IObject* photo = project ? project->FindFirstUserImage(file) : nullptr;
-    return photo && photo->CreateHeroImage(&images);
-}
+// The photo that stands for the book: the first one on its first page, or in a lay-flat book, which needs no cover, the
+// first one at all that can be read. False when there is none.
+bool saveFirstPhoto(IKv4Prj* project, const ProjectEngine::tagHeroImageInfo& images);

@@ -6,6 +6,7 @@
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/log.h"
+#include "Kv4Prj/framework/paper/cover_plan.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/framework/share/exports.h"
 #include "Kv4Prj/framework/share/page_pictures.h"
@@ -55,14 +56,15 @@ enum Half { kLeftHalf = 0, kRightHalf = 1 };
 // The spread is scaled to cover two pictures side by side, and centred on them.
 PagePicture halfOf(const Sheet& spread, Half half, __tag_size size, const char16_t* path, int32_t quality) {
     const double scale = std::max(size.cy / spread.height, 2.0 * size.cx / spread.width);
-    const auto start = [scale](int32_t edge, double extent, double wanted) {
-        const double scaledEdge = std::floor(scale * edge + 0.5);
-        const double spare = std::trunc(scaledEdge + scale * extent) - scaledEdge - wanted;
-        return scaledEdge + std::trunc(std::max(spare, 0.0) / 2);
-    };
-    const double left = start(spread.cut.left, spread.width, 2.0 * size.cx) + (half == kRightHalf ? size.cx : 0);
-    const double top = start(spread.cut.top, spread.height, size.cy);
-    return spread.picture(scale, {toI32(left), toI32(top), toI32(left + size.cx), toI32(top + size.cy)}, path, quality);
+    const double scaledEdge = std::floor(scale * spread.cut.top + 0.5);
+    const double spare = std::trunc(scaledEdge + scale * spread.height) - scaledEdge - size.cy;
+    const int32_t top = toI32(scaledEdge + std::trunc(std::max(spare, 0.0) / 2));
+    // The fold lies between two pixels, so that each half ends where the other begins.
+    const int32_t fold = rounded(scale * spread.page->GetFullSize().cx / 2);
+    const int32_t left = half == kRightHalf ? fold : fold - size.cx;
+    PagePicture picture = spread.picture(scale, {left, top, left + size.cx, top + size.cy}, path, quality);
+    picture.sheet.cx = 2 * fold;
+    return picture;
 }
 
 // The rightmost `frontWidth` pixels of the cover.
@@ -88,11 +90,18 @@ std::optional<Measures> measuresOf(IKv4FrameWork& framework) {
     IKv4Prj* project = framework.GetCurPrj();
     if (!project || !framework.GetPrintService()) return std::nullopt;
     ProductPtr product = productOf(&framework, project->GetProductID());
+    if (!product) {
+        logFailure("pOrderProduct == MNull");
+        return std::nullopt;
+    }
     int32_t first = -1, last = -1;
     project->GetInnerPagesIndex(first, last);
-    if (!product || first >= last) {
-        logFailure(product ? "lFirst >= lLast" : "pOrderProduct == MNull");
-        return std::nullopt;
+    if (first < 0) {
+        // A book without pages still has a size.
+        tagDSIZE page = {};
+        product->GetPageSize(page);
+        const double across = isLayFlat(product) ? 2 * page.cx : page.cx;
+        return Measures{std::move(product), {rounded(across * kPixelsAnInch), rounded(page.cy * kPixelsAnInch)}};
     }
     const auto sheet = sheetAt(project, first, "");
     if (!sheet) return std::nullopt;
@@ -101,14 +110,30 @@ std::optional<Measures> measuresOf(IKv4FrameWork& framework) {
 
 }  // namespace
 
+bool saveFirstPhoto(IKv4Prj* project, const tagHeroImageInfo& images) {
+    const BookPtr book = asBook(project);
+    if (!book || !book->IsButterflyBinding()) {
+        CQuvStringW file;
+        IObject* photo = project ? project->FindFirstUserImage(file) : nullptr;
+        return photo && photo->CreateHeroImage(&images);
+    }
+    for (int32_t index = 0; index < book->GetKvPageCount(); ++index)
+        for (const auto& cell : cellsOf(*adopt(book->QueryBookPage(index))))
+            if (!cell->IsUserImgDemo() && cell->GetUserImgObj()->CreateHeroImage(&images)) return true;
+    return false;
+}
+
 PagePictures pictureOfPage(IKv4Prj* project, int32_t index, __tag_size size, const char16_t* path, int32_t quality) {
     const auto sheet = sheetAt(project, index, "SaveToFile: ");
     if (!sheet) return {};
-    const double scale = size.cy / sheet->height;
-    // A side that comes out a hair below a whole number must not lose its last pixel.
-    const double generous = scale + 0.000001;
+    // The size may be the page's own, rounded. Then the picture has just that one, and no edge of another page.
+    const double byHeight = size.cy / sheet->height, byWidth = size.cx / sheet->width;
+    const bool hasShape = std::abs(byHeight * sheet->width - size.cx) < 2;
+    const double scale = hasShape ? std::max(byHeight, byWidth) : byHeight;
     const int32_t left = rounded(scale * sheet->cut.left), top = rounded(scale * sheet->cut.top);
-    const __tag_rect part = {left, top, toI32(left + generous * sheet->width), toI32(top + generous * sheet->height)};
+    // A side that comes out a hair below a whole number must not lose its last pixel.
+    const int32_t width = hasShape ? size.cx : toI32((scale + 0.000001) * sheet->width);
+    const __tag_rect part = {left, top, left + width, top + size.cy};
     return {sheet->picture(scale, part, path, quality)};
 }
 
@@ -164,8 +189,9 @@ void CKv4FrameWork::SaveThumbnail(const char16_t* path) {
     const ProductPtr product = productOf(this, m_current->GetProductID());
     if (!product) return logFailure("pProduct == MNull");
 
-    const int32_t spine = toI32(product->GetSpineWidth(m_current->GetInnerPagesCount()) * kPixelsAnInch);
-    const double frontWidth = beginsWithSpread(m_current) ? (cover->width - spine) / 2 : cover->width;
+    const BookPtr book = asBook(m_current);
+    const double spine = coverMeasuresOf(*product, m_current->GetInnerPagesCount(1)).spine * kPixelsAnInch;
+    const double frontWidth = book && book->IsCoverPrintable() ? (cover->width - toI32(spine)) / 2 : cover->width;
     if (saveFront(*cover, toI32(frontWidth), path) != kOk) logFailure("saveThumbnail failed!");
 }
 

@@ -10,6 +10,7 @@
 #include "Kv4Prj/framework/share/exports.h"
 #include "Kv4Prj/framework/share/page_pictures.h"
 #include "Kv4Prj/framework/share/share_folder.h"
+#include "Kv4Prj/framework/share/share_order.h"
 #include "foundation/file_in_jpeg.h"
 #include "foundation/pack_file.h"
 #include "platform/bytes.h"
@@ -22,7 +23,6 @@ using namespace ProjectEngine;
 
 namespace {
 
-constexpr char kPackName[] = "share_temp.jpg";
 constexpr char kFileList[] = "FileList";
 
 // The same for every kind of book.
@@ -70,6 +70,13 @@ __tag_size shareSizeOf(IKv4PrjPage& page, int32_t sizeKind) {
 // Each needs the memory of its page and of one photo.
 size_t pagesAtOnce() { return std::clamp(std::thread::hardware_concurrency(), 1u, 3u); }
 
+// The cover's back is one more than the pages, whether or not it has a page of its own.
+int32_t sidesOf(IKv4Prj& project) {
+    const BookPtr book = asBook(&project);
+    const bool isBare = book && !book->IsButterflyBinding() && coversOf(*book) == BookCovers::None;
+    return project.GetKvPageCount() + !isBare;
+}
+
 // The pictures of one export, and their entries in the description.
 class ShareImages {
 public:
@@ -82,8 +89,7 @@ public:
         if (!book || !book->IsButterflyBinding()) {
             ZEL_TRY(savePages(project));
         } else {
-            if (!heroes || !MStreamFileExistsS(lastCover.c_str())) return coverFailed();
-            ZEL_TRY(saveSpreads(project, lastCover));
+            ZEL_TRY(saveSpreads(project, heroes, lastCover));
         }
         m_folder.describe(kFileList, "FileCount", numbered("%d", m_listed));
         if (!heroes) logFailure("CreateHeroImage failed");
@@ -129,19 +135,23 @@ private:
 
     // The front, the pages behind the first, the back.
     Result savePages(IKv4Prj& project) {
-        const int32_t pages = project.GetKvPageCount();
+        const int32_t pages = project.GetKvPageCount(), sides = sidesOf(project);
         const auto pictureOf = [&](int32_t index) {
             const bool isCover = index == 0 || index == pages;
             return (isCover ? pictureOfCover : pictureOfPage)(&project, index, m_size,
                                                               widePath(imageName(index)).c_str(), m_quality);
         };
-        return saveInSteps(pages + 1, "SaveFile", pictureOf, [&](int32_t index) { list(1, index + 1, pages + 1); });
+        return saveInSteps(sides, "SaveFile", pictureOf, [&](int32_t index) { list(1, index + 1, sides); });
     }
 
-    // A lay-flat book has no cover: its first photo and a picture of the caller's stand in.
-    Result saveSpreads(IKv4Prj& project, const std::string& lastCover) {
+    // A lay-flat book has no cover: its first photo and a picture of the caller's stand in. Without photos its first
+    // spread does.
+    Result saveSpreads(IKv4Prj& project, bool heroes, const std::string& lastCover) {
         const int32_t spreads = project.GetKvPageCount(), steps = spreads + 3;
-        if (m_folder.copyIn(m_folder.pathOf(heroName(2)), imageName(0)) != kOk) return coverFailed();
+        const Result front =
+            heroes ? m_folder.copyIn(m_folder.pathOf(heroName(2)), imageName(0))
+                   : saveAll(pictureOfPage(&project, 0, m_size, widePath(imageName(0)).c_str(), m_quality));
+        if (front != kOk) return coverFailed();
         list(1, 1, steps);
         const __tag_size half = {m_size.cx, 2 * m_size.cy};
         const auto picturesOf = [&](int32_t index) {
@@ -223,25 +233,6 @@ Result packInto(const std::string& target, const char* folder, int32_t images) {
     return inserted ? kOk : kFailed;
 }
 
-// Somebody may put the pictures of one export into his next book.
-bool showsFileOf(const ShareFolder& folder, IKv4Prj& book) {
-    std::vector<CQuvStringW> photos;
-    book.GetUserImgFiles(photos, kShownPhotos);
-    return std::ranges::any_of(photos, [&](const CQuvStringW& photo) { return folder.wouldReplace(toUtf8(photo)); });
-}
-
-// Asked before anything is drawn or deleted.
-Result checkPlaces(const std::string& target, const char* folder) {
-    constexpr uint32_t kSmallestJpeg = 200;
-    if (toUtf16(target).size() >= kPathUnits || target.substr(target.rfind('/') + 1) == kPackName) return kBadArgument;
-    const char* fault = !MIsDirectoryS(folder)                                ? "CreateShareFile: hMini == MNull"
-                        : MStreamFileGetSizeS(target.c_str()) < kSmallestJpeg ? "CreateShareFile: no target"
-                        : ShareFolder(folder, {}).holds(target) ? "CreateShareFile: the target lies in the work folder"
-                                                                : nullptr;
-    if (fault) logFailure(fault);
-    return fault ? kFailed : kOk;
-}
-
 }  // namespace
 
 bool CKv4FrameWork::SaveAnimationJson(const char* path) { return path && writeAnimation(m_current, path) == kOk; }
@@ -257,28 +248,20 @@ Result CKv4FrameWork::CreateShareFile(const char* target, const char* folder, in
         return kNotReady;
     }
     if (!target || !folder) return kBadArgument;
-    ZEL_TRY(checkPlaces(target, folder));
-
-    std::vector<std::string> handedOver = {textOf(intro), textOf(music), textOf(extra)};
-    for (const PageSound& sound : sounds) handedOver.push_back(sound.path);
-    std::vector<std::string> sources = handedOver;
-    sources.push_back(textOf(lastCover));
-    ShareFolder work(folder, std::move(sources));
-    if (showsFileOf(work, *book)) {
-        logFailure("CreateShareFile: a photo of the book would be replaced");
-        return kFailed;
-    }
+    const ShareOrder order = {target, folder, textOf(intro), textOf(music), textOf(extra), textOf(lastCover), sounds};
+    ZEL_TRY(checkOrder(order, *book, *GetKvFileInfoCache()));
+    ShareFolder work(folder, order.sources());
     work.removeEarlierExport();
 
     for (const auto& [key, value] : kFileInfo) work.describe("FileInfo", key, value);
-    ZEL_TRY(addTrack(work, textOf(intro), "SoundFile", "intro.mp3"));
-    ZEL_TRY(addTrack(work, textOf(music), "MusicFile", "music.mp3"));
-    ZEL_TRY(ShareImages(work, listener, shareSizeOf(*sizePage, sizeKind), quality).save(*book, textOf(lastCover)));
+    ZEL_TRY(addTrack(work, order.intro, "SoundFile", "intro.mp3"));
+    ZEL_TRY(addTrack(work, order.music, "MusicFile", "music.mp3"));
+    ZEL_TRY(ShareImages(work, listener, shareSizeOf(*sizePage, sizeKind), quality).save(*book, order.lastCover));
     ZEL_TRY(addPageSounds(work, sounds));
     ZEL_TRY(work.writeDescription());
     if (writeAnimation(book, work.pathOf("animation.json")) == kFailed) return kFailed;
-    ZEL_TRY(packInto(target, folder, book->GetKvPageCount() + 1));
+    ZEL_TRY(packInto(target, folder, sidesOf(*book)));
 
-    for (const std::string& source : handedOver) work.dropSource(source);
+    for (const std::string& source : order.handedOver()) work.dropSource(source);
     return kOk;
 }

@@ -54,6 +54,7 @@ void CKvPrjSmartPhotoLayoutObj::_InnerPagePapersize2DesignSize() {
 }
 
 void CKvPrjSmartPhotoLayoutObj::PostSizeChanged() {
+    const LocksLifted free(GetPeObj());
     _FitInObjsIfNeed();
     _InnerPagePapersize2DesignSize();
 }

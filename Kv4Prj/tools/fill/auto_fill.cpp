@@ -12,22 +12,6 @@ namespace {
 
 using Photos = std::vector<CQuvStringW>;
 
-void fillSampleCells(IKvBookModuleInternal& module, IKv4BookPrj& book, Photos& photos) {
-    const Cells cells = coverCellsOf(book);
-    auto next = photos.begin();
-    const auto end = next + (cells.empty() ? 0 : moveReadableFirst(module, photos));
-    for (const auto& cell : cells)
-        if (next != end && cell->IsUserImg() && (cell->IsSampleImg() || cell->IsUserImgDemo()))
-            showUserPhoto(*cell, *next++);
-    photos.erase(photos.begin(), next);
-}
-
-void dropPhotosOnCover(IKv4BookPrj& book, Photos& photos) {
-    if (!book.IsCoverPrintable()) return;
-    for (const CQuvStringW& shown : photosOf(*adopt(book.QueryCoverPage(0))))
-        if (const auto listed = std::ranges::find(photos, shown); listed != photos.end()) photos.erase(listed);
-}
-
 class CBookDoAutoFillImg : public KvObject<IDoToolBase> {
 public:
     explicit CBookDoAutoFillImg(IKvBookModuleInternal* module) : m_module(module) {}
@@ -68,19 +52,18 @@ private:
     }
 
     int32_t pagesWithinLimits(IKv4BookPrj& book) {
-        int32_t least, most;
-        m_module->GetCurBookMinMaxInnerPages(least, most, false);
+        const auto [least, most] = pageLimitsOf(*m_module);
         return std::min(std::max(book.GetInnerPagesCount(1), least), most);
     }
 
     // Afterwards the request lists only what still needs a page.
     void _PreProcessBookCover(IKv4BookPrj& book, tagAutoFillParam& request) {
-        if (book.IsButterflyBinding())
-            fillSampleCells(*m_module, book, request.photos);
-        else if (request.flags & kFillCover)
-            CBookDoAutoFillCover(m_module, &book).FillCover(request.photos);
-        else
-            dropPhotosOnCover(book, request.photos);
+        if (request.flags & kFillCover && !book.IsButterflyBinding())
+            return CBookDoAutoFillCover(m_module, &book).FillCover(request.photos);
+        const Photos all = request.photos;
+        fillCover(*m_module, book, request.photos, showsSample);
+        // This cover repeats photos from inside.
+        if (isOfType(productOf(m_module, book.GetProductID()), u"customhardBF")) request.photos = all;
     }
 
     bool _UpdateProject(IKv4BookPrj& book, const BookPages& pages) {

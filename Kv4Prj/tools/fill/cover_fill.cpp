@@ -6,11 +6,30 @@
 #include "Kv4Prj/objects/objects.h"
 #include "foundation/string_tools.h"
 
-size_t moveReadableFirst(IKvBookModuleInternal& module, std::vector<CQuvStringW>& photos) {
+namespace {
+
+using Photos = std::vector<CQuvStringW>;
+
+Photos photosOnCover(IKv4BookPrj& book) {
+    Photos photos;
+    for (const BookPagePtr& page : coverPagesOf(book)) page->GetUserImgFiles(photos);
+    return photos;
+}
+
+bool takesPhotos(IKv4BookPrj& book) {
+    return book.IsCoverPrintable() || book.IsButterflyBinding() || isCanvasBook(book);
+}
+
+void takeOnce(Photos& list, const CQuvStringW& photo) {
+    if (const auto listed = std::ranges::find(list, photo); listed != list.end()) list.erase(listed);
+}
+
+}  // namespace
+
+size_t moveReadableFirst(IKvBookModuleInternal& module, Photos& photos) {
     IKVFileInfoCache& cache = *module.GetFrameWork()->GetKvFileInfoCache();
-    const auto unreadable = std::ranges::stable_partition(
-        photos, [&](const CQuvStringW& photo) { return cache.GetOrgImgFileDimension(photo).cx > 0; });
-    return photos.size() - unreadable.size();
+    const auto isReadable = [&](const CQuvStringW& photo) { return cache.GetOrgImgFileDimension(photo).cx > 0; };
+    return std::stable_partition(photos.begin(), photos.end(), isReadable) - photos.begin();
 }
 
 bool isCanvasBook(IKv4BookPrj& book) { return CKV4StrTool::EqualI(propertyOf(book, u"luxurybooktype"), u"canvasbook"); }
@@ -24,35 +43,47 @@ Cells coverCellsOf(IKv4BookPrj& book) {
     return cells;
 }
 
-void CBookDoAutoFillCover::FillCover(std::vector<CQuvStringW>& photos) {
-    const BookPtr book = currentBook(m_module);
-    if (!book || book->GetCoverPagesCount() == 0 || !(book->IsCoverPrintable() || isCanvasBook(*book))) return;
-    const Cells cells = coverCellsOf(*book);
-    CSortVecFile(m_module).sort(photos);
+void fillCover(IKvBookModuleInternal& module, IKv4BookPrj& book, Photos& photos, CellRule isFree) {
+    Cells cells = takesPhotos(book) ? coverCellsOf(book) : Cells();
+    std::erase_if(cells, [&](const auto& cell) { return !isFree(*cell); });
+    Photos kept = photosOnCover(book);
+    for (const auto& cell : cells) takeOnce(kept, layerFileOf(*cell));
+    for (const CQuvStringW& photo : kept) takeOnce(photos, photo);
 
-    // From the last pair, because photos leave the list.
-    for (size_t index = std::min(cells.size(), moveReadableFirst(*m_module, photos)); index-- > 0;) {
-        if (cells[index]->GetPropInt(u"LayerEdited", 0) == 0) {
-            showUserPhoto(*cells[index], photos[index]);
-        } else {
-            CQuvStringW chosenByHand = layerFileOf(*cells[index]);
-            if (!CKV4StrTool::EqualI(chosenByHand, photos[index])) continue;
-        }
-        photos.erase(photos.begin() + index);
-    }
+    const size_t count = cells.empty() ? 0 : std::min(cells.size(), moveReadableFirst(module, photos));
+    for (size_t index = 0; index < count; ++index) showUserPhoto(*cells[index], photos[index]);
+    photos.erase(photos.begin(), photos.begin() + count);
 }
 
-void CBookDoAutoFillCover::After() {
+bool showsSample(IKvPrjObjBase& cell) { return cell.IsUserImg() && (cell.IsSampleImg() || cell.IsUserImgDemo()); }
+
+Photos photosToPlace(IKv4BookPrj& book) {
+    Photos photos = photosOnCover(book), inside;
+    for (const BookPagePtr& page : innerPagesOf(book)) page->GetUserImgFiles(inside);
+    for (const CQuvStringW& photo : inside) takeOnce(photos, photo);
+    photos.insert(photos.end(), inside.begin(), inside.end());
+    return photos;
+}
+
+void CBookDoAutoFillCover::FillCover(Photos& photos) {
+    const BookPtr book = currentBook(m_module);
+    if (!book) return;
+    if (takesPhotos(*book)) CSortVecFile(m_module).sort(photos);
+    fillCover(*m_module, *book, photos, [](IKvPrjObjBase& cell) { return cell.GetPropInt(u"LayerEdited", 0) == 0; });
+}
+
+void CBookDoAutoFillCover::After(Photos photos) {
     const BookPtr book = givenOrCurrentBook(m_project, m_module);
     const ProductPtr product = book ? productOf(m_module, book->GetProductID()) : ProductPtr();
     const BookPagePtr cover = adopt(product ? book->QueryCoverPage(0) : nullptr);
-    if (!cover || !(book->IsCoverPrintable() || book->IsButterflyBinding() || isOfType(product, u"customhardBF")))
-        return;
+    if (!cover || !(takesPhotos(*book) || isOfType(product, u"customhardBF"))) return;
 
-    std::vector<CQuvStringW> photos;
+    Photos others;
     // A book that was opened from its file has nothing but its own.
-    if (!m_module->GetFrameWork()->GetCurCoverFiles(photos)) book->GetUserImgFiles(photos, kShownPhotos);
-    const Cells cells = openCellsOf(*cover);
+    if (!m_module->GetFrameWork()->GetCurCoverFiles(others)) book->GetUserImgFiles(others, kShownPhotos);
+    for (const CQuvStringW& photo : others)
+        if (std::ranges::count(photos, photo) == 0) photos.push_back(photo);
+    const Cells cells = coverCellsOf(*book);
     const size_t readable = moveReadableFirst(*m_module, photos);
     for (size_t index = 0; index < std::min(cells.size(), readable); ++index)
         showUserPhoto(*cells[index], photos[index]);

@@ -8,3 +8,14 @@ bool isCanvasBook(IKv4BookPrj& book);
 Cells coverCellsOf(IKv4BookPrj& book);
 // A photo that cannot be read would leave the cover blank. Answers how many can.
 size_t moveReadableFirst(IKvBookModuleInternal& module, std::vector<CQuvStringW>& photos);
+
+// For whoever fills a book: what comes back needs a place inside.
+//
+// The cells for which `isFree` holds take the first photos of the list. The others keep theirs, and these leave the
+// list as well, so that no photo stands both on the cover and inside.
+using CellRule = bool (*)(IKvPrjObjBase& cell);
+void fillCover(IKvBookModuleInternal& module, IKv4BookPrj& book, std::vector<CQuvStringW>& photos, CellRule isFree);
+bool showsSample(IKvPrjObjBase& cell);
+
+// For filling the book anew: a photo that the cover repeats from inside is listed once.
+std::vector<CQuvStringW> photosToPlace(IKv4BookPrj& book);

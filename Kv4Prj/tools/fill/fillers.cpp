@@ -3,6 +3,16 @@
 #include <map>
 
 #include "Kv4Prj/framework/log.h"
+#include "Kv4Prj/tools/tools.h"
+
+ThemeOrder themeOrderFor(IKvBookModuleInternal& module, std::span<const int32_t> cells, bool layFlat) {
+    const PageLimits limits = pageLimitsOf(module);
+    return {.cells = cells,
+            .minPages = limits.least,
+            .maxPages = limits.most,
+            .layFlat = layFlat,
+            .everyPage = !limits.areGiven() || isCalendar(&module, givenOrSelectedProduct(&module, 0))};
+}
 
 PhotoRecords s_FileVec2CellVec(IKVFileInfoCache& cache, const std::vector<CQuvStringW>& photos) {
     PhotoRecords records;

@@ -3,6 +3,7 @@
 // The two ways to make inner pages for photos. Neither touches the book: they answer its new pages in order, or none
 // when they fail. The log names each photo that is on none of them.
 
+#include "Kv4Prj/tools/fill/theme_plan.h"
 #include "Kv4Prj/tools/fill/time_span.h"
 
 struct FillOrder {
@@ -17,6 +18,9 @@ struct FillOrder {
 BookPages _FillThemeBook(const FillOrder& order);
 // Computed layouts, with the photos in the order of time.
 BookPages _FillSmartBook(const FillOrder& order);
+
+// For the selected product, and a theme whose pages have so many cells. The photos and the pages are still to be set.
+ThemeOrder themeOrderFor(IKvBookModuleInternal& module, std::span<const int32_t> cells, bool layFlat);
 
 // Path and size of those that can be read.
 PhotoRecords s_FileVec2CellVec(IKVFileInfoCache& cache, const std::vector<CQuvStringW>& photos);

@@ -43,11 +43,9 @@ int32_t countPhotosNeeded(IKvBookModuleInternal& module, int32_t pages, const st
 
     const std::vector<int32_t> cells = cellsOfInnerPages(*theme);
     const PhotoRecords readable = s_FileVec2CellVec(*module.GetFrameWork()->GetKvFileInfoCache(), photos);
-    ThemeOrder order = {.cells = cells,
-                        .photos = static_cast<int32_t>(readable.size()),
-                        .pages = pages,
-                        .layFlat = theme->GetPropInt(u"SubType", 0) == kButterflySubType};
-    module.GetCurBookMinMaxInnerPages(order.minPages, order.maxPages, false);
+    ThemeOrder order = themeOrderFor(module, cells, theme->GetPropInt(u"SubType", 0) == kButterflySubType);
+    order.photos = static_cast<int32_t>(readable.size());
+    order.pages = pages;
     const bool smart =
         std::ssize(cells) < kSmallestTheme || CKV4StrTool::EqualI(propertyOf(*theme, u"BK_SPLID"), u"Enum");
     if (!smart) return cellsOfDraft(order, cap);

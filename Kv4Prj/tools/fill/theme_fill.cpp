@@ -1,4 +1,5 @@
 #include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/tools/fill/fillers.h"
 #include "Kv4Prj/tools/fill/theme_plan.h"
 #include "foundation/paths.h"
@@ -21,6 +22,14 @@ void _AutoFillPage(IKv4FrameWork& framework, IKv4PrjPage& page, const PhotoRecor
     }
 }
 
+// A designer would look for them in vain.
+void logPassedOver(IKv4BookPrj& theme) {
+    for (const BookPagePtr& page : coverPagesOf(theme))
+        if (page->GetPageType() == kPageTypeInner)
+            ZEL_LOG(LogPriority::Error, kBookTag, "\"%s\" is no page of the book: such names begin with \"Page\"",
+                    page->GetPePage()->GetIdentifier());
+}
+
 BookPages fail(const FillOrder& order, const char* reason) {
     logUnplaced(order.photos, {}, reason);
     return {};
@@ -29,15 +38,15 @@ BookPages fail(const FillOrder& order, const char* reason) {
 }  // namespace
 
 BookPages _FillThemeBook(const FillOrder& order) {
+    if (IKv4BookPrj* design = order.module.GetThemeTemplatePrj()) logPassedOver(*design);
     CBookInnerPagesMgrTool theme(&order.module, nullptr);
     const std::vector<int32_t> cells = theme.CountCells();
-    ThemeOrder wish = {.cells = cells,
-                       .photos = static_cast<int32_t>(order.photos.size()),
-                       .pages = order.pages,
-                       .layFlat = order.book.IsButterflyBinding() != 0,
-                       .window = order.book.IsCoverHasHole() != 0};
-    order.module.GetCurBookMinMaxInnerPages(wish.minPages, wish.maxPages, false);
-    if (std::ssize(cells) < kSmallestTheme && !takesWholeTheme(wish)) return fail(order, "template too short");
+    ThemeOrder wish = themeOrderFor(order.module, cells, order.book.IsButterflyBinding());
+    wish.photos = static_cast<int32_t>(order.photos.size());
+    wish.pages = order.pages;
+    wish.window = order.book.IsCoverHasHole();
+    const bool whole = takesWholeTheme(wish);
+    if (std::ssize(cells) < kSmallestTheme && !whole) return fail(order, "template too short");
 
     BookPages pages;
     for (const int32_t index : planTheme(wish)) {
@@ -51,7 +60,7 @@ BookPages _FillThemeBook(const FillOrder& order) {
         tools.UpdateNotPrintedCoverFirstInnerPageForThemeBook(pages.front(), {});
     }
 
-    const PageNodes nodes = CAssign2PageByTimeSpan::GetThemePageList(order.photos, pages);
+    const PageNodes nodes = CAssign2PageByTimeSpan::GetThemePageList(order.photos, pages, whole);
     for (size_t index = 0; index < pages.size(); ++index) {
         reportPageProgress(order.module, index, pages.size());
         _AutoFillPage(*order.module.GetFrameWork(), *pages[index], nodes[index].photos);

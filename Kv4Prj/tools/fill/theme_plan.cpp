@@ -12,25 +12,39 @@ using Pair = std::array<int32_t, 2>;
 
 int32_t sizeOf(Cells cells) { return static_cast<int32_t>(cells.size()); }
 
+// The theme's first page and its last have their own places, so what a book needs more comes from between them.
 std::optional<int32_t> findPage(Cells cells, int32_t wanted) {
     for (int32_t right = sizeOf(cells) - 2; right > 0; right -= 2)
         for (const int32_t page : {right - 1, right})
-            if (cells[page] == wanted) return page;
+            if (page > 0 && cells[page] == wanted) return page;
     return std::nullopt;
 }
 
 // Best are neighbours, then a left page with a right one, then any two.
 std::optional<Pair> findPair(Cells cells, int32_t wanted) {
-    const int32_t count = sizeOf(cells);
-    for (int32_t right = count - 2; right > 0; right -= 2)
+    const int32_t last = sizeOf(cells) - 1;
+    for (int32_t right = last - 1; right > 1; right -= 2)
         if (cells[right - 1] + cells[right] == wanted) return Pair{right - 1, right};
-    for (int32_t even = 0; even < count; even += 2)
-        for (int32_t odd = 1; odd < count; odd += 2)
+    for (int32_t even = 2; even < last; even += 2)
+        for (int32_t odd = 1; odd < last; odd += 2)
             if (cells[even] + cells[odd] == wanted) return Pair{odd, even};
-    for (int32_t earlier = 0; earlier < count; ++earlier)
-        for (int32_t later = earlier + 1; later < count; ++later)
+    for (int32_t earlier = 1; earlier < last; ++earlier)
+        for (int32_t later = earlier + 1; later < last; ++later)
             if (cells[earlier] + cells[later] == wanted) return Pair{later, earlier};
     return std::nullopt;
+}
+
+// Adds one or two pages that have just so many cells; none when the theme has no such pages.
+bool addPages(const ThemeOrder& order, int32_t wanted, ThemePlan& pages) {
+    const auto add = [&](int32_t page) { pages.push_back(page); };
+    if (const auto pair = findPair(order.cells, wanted)) {
+        for (const int32_t page : *pair) add(page);
+    } else if (const auto spread = findPage(order.cells, wanted); spread && order.layFlat) {
+        add(*spread);
+    } else if (const auto page = findPage(order.cells, wanted / 2); page && wanted % 2 == 0) {
+        add(*page), add(*page);
+    }
+    return !pages.empty();
 }
 
 // The photos that find no cell; negative when cells stay empty.
@@ -65,10 +79,15 @@ bool growOnePage(const ThemeOrder& order, ThemePlan& plan) {
     return false;
 }
 
-bool addFittingPair(const ThemeOrder& order, ThemePlan& plan, int32_t photos) {
-    const auto pair = findPair(order.cells, photos);
-    if (pair) plan.insert(plan.end() - 1, pair->begin(), pair->end());
-    return pair.has_value();
+// With as few empty cells as the theme allows. At worst it is the pair that the draft has there.
+void addFittingPages(const ThemeOrder& order, const ThemePlan& draft, ThemePlan& plan, int32_t photos) {
+    const Pair drafted = {draft[plan.size() - 1], draft[plan.size()]};
+    const int32_t most = order.cells[drafted[0]] + order.cells[drafted[1]];
+    ThemePlan pages;
+    for (int32_t wanted = photos; wanted < most && !addPages(order, wanted, pages);) ++wanted;
+    if (pages.empty())
+        for (const int32_t page : drafted) pages.push_back(page);
+    plan.insert(plan.end() - 1, pages.begin(), pages.end());
 }
 
 }  // namespace
@@ -79,7 +98,8 @@ int32_t cellsAt(const ThemeOrder& order, const ThemePlan& plan, size_t place) {
 
 bool takesWholeTheme(const ThemeOrder& order) {
     const int32_t printed = sizeOf(order.cells) * (order.layFlat ? 2 : 1);
-    return printed > 0 && order.minPages == printed && order.maxPages == printed;
+    const bool hasJustThese = order.minPages == printed && order.maxPages == printed;
+    return printed > 0 && (hasJustThese || (order.everyPage && order.maxPages >= printed));
 }
 
 ThemePlan draftTheme(const ThemeOrder& order) {
@@ -115,12 +135,6 @@ ThemePlan planTheme(const ThemeOrder& order) {
     ThemePlan plan = withoutEmptyEnd(order, draft);
     const int32_t surplus = surplusOf(order, plan);
     if (surplus <= 0 || plan.size() == draft.size()) return plan;
-    if (surplus == 1 ? growOnePage(order, plan) : addFittingPair(order, plan, surplus)) return plan;
-
-    // The theme has nothing that fits. An empty cell is better than a lost photo.
-    while (surplusOf(order, plan) > 0) {
-        const auto pair = draft.begin() + static_cast<int32_t>(plan.size()) - 1;
-        plan.insert(plan.end() - 1, pair, pair + 2);
-    }
+    if (surplus > 1 || !growOnePage(order, plan)) addFittingPages(order, draft, plan, surplus);
     return plan;
 }

@@ -17,9 +17,11 @@ struct ThemeOrder {
     int32_t minPages = 0, maxPages = 0;
     bool layFlat = false;  // a page of the theme is a spread
     bool window = false;   // the book's first page holds one photo, whatever the theme says
+    // Of a calendar, and of whatever may have any number of pages.
+    bool everyPage = false;
 };
 
-// For a calendar or a card: the product has as many pages as the theme, no more and no fewer. Each is needed then.
+// Each page of the theme once, as long as the product has room for them. Also when it has just as many pages.
 bool takesWholeTheme(const ThemeOrder& order);
 
 // Indexes into the theme.

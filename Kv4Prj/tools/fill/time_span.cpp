@@ -1,6 +1,7 @@
 #include "Kv4Prj/tools/fill/time_span.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "Kv4Prj/framework/log.h"
 
@@ -67,14 +68,23 @@ PageNodes CAssign2PageByTimeSpan::GetOptimalPageList(const PhotoRecords& photos)
                           groupByGaps(line.gaps, m_mostPerPage, m_mostPerPage + m_backgrounds, m_behindWindow > 0));
 }
 
-PageNodes CAssign2PageByTimeSpan::GetThemePageList(const PhotoRecords& photos, const BookPages& pages) {
+PageNodes CAssign2PageByTimeSpan::GetThemePageList(const PhotoRecords& photos, const BookPages& pages, bool eachFirst) {
     logStep("GetThemePageList 1");
+    PageSizes cells;
+    for (const BookPagePtr& page : pages) cells.push_back(static_cast<int32_t>(openCellsOf(*page).size()));
+    PageSizes sizes(pages.size());
+    auto left = static_cast<int32_t>(photos.size());
+    constexpr int32_t kAll = std::numeric_limits<int32_t>::max();
+    for (const int32_t most : {eachFirst ? 1 : kAll, kAll})
+        for (size_t index = 0; index < pages.size(); ++index) {
+            const int32_t more = std::min(std::min(cells[index], most) - sizes[index], left);
+            sizes[index] += more;
+            left -= more;
+        }
+
     PageNodes nodes(pages.size());
     auto next = photos.begin();
-    for (size_t index = 0; index < pages.size() && next != photos.end(); ++index) {
-        const auto end = next + std::min(std::ssize(openCellsOf(*pages[index])), photos.end() - next);
-        nodes[index].photos.assign(next, end);
-        next = end;
-    }
+    for (size_t index = 0; index < pages.size(); next += sizes[index++])
+        nodes[index].photos.assign(next, next + sizes[index]);
     return nodes;
 }

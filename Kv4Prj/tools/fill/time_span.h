@@ -31,8 +31,9 @@ public:
     PageNodes GetPageList(int32_t pages, const PhotoRecords& photos) const;
     // An even number of pages, as many as the gaps between the photos ask for.
     PageNodes GetOptimalPageList(const PhotoRecords& photos) const;
-    // Not by time: in the order given, as many for each page as it has cells.
-    static PageNodes GetThemePageList(const PhotoRecords& photos, const BookPages& pages);
+    // Not by time: in the order given, as many for each page as it has cells. With `eachFirst` no page gets a second
+    // photo before each has one.
+    static PageNodes GetThemePageList(const PhotoRecords& photos, const BookPages& pages, bool eachFirst);
 
 private:
     struct TimeLine {

@@ -1,17 +1,10 @@
 #include <algorithm>
-#include <array>
 #include <iterator>
 
 #include "imagelib/text/truetype/tables.h"
+#include "platform/windows_1252.h"
 
 namespace {
-
-// What Windows code page 1252 has from 0x80 on; 0 where it has nothing.
-constexpr std::array<uint16_t, 32> kWindows1252 = {
-    0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-    0x2039, 0x0152, 0,      0x017D, 0,      0,      0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0,      0x017E, 0x0178,
-};
 
 // Symbol fonts keep their glyphs at U+F020 to U+F0FF, for the bytes of an 8-bit text.
 uint32_t symbolCode(uint32_t character) {
@@ -60,17 +53,23 @@ Result CharacterMap::load(MStreamHandle stream, Extent cmap) {
     if (cmap.size < size) return kReadFailed;
     ZEL_TRY(records.load(stream, {cmap.offset, size}));
 
+    // Emoji stand in the largest map alone. Some fonts have one that cannot be read, and a good one beside it.
     constexpr uint32_t kWindows = 3;
-    for (const uint32_t encoding : {kUnicodeMap, kSymbolMap, kWholeUnicodeMap})
+    Result result = kUnsupported;
+    for (const uint32_t encoding : {kWholeUnicodeMap, kUnicodeMap, kSymbolMap})
         for (uint32_t at = 4; at < size; at += 8) {
             if (*records.u32(at) != (kWindows << 16 | encoding)) continue;
-            const uint32_t offset = *records.u32(at + 4);
-            if (offset > cmap.size) return kReadFailed;
-            const Extent rest = {cmap.offset + offset, cmap.size - offset};
-            m_encoding = encoding;
-            return encoding == kWholeUnicodeMap ? loadGroups(stream, rest) : loadSegments(stream, rest);
+            result = loadMap(stream, cmap, *records.u32(at + 4), encoding);
+            if (result == kOk) return kOk;
         }
-    return kUnsupported;
+    return result;
+}
+
+Result CharacterMap::loadMap(MStreamHandle stream, Extent cmap, uint32_t offset, uint32_t encoding) {
+    if (offset > cmap.size) return kReadFailed;
+    const Extent rest = {cmap.offset + offset, cmap.size - offset};
+    m_encoding = encoding;
+    return encoding == kWholeUnicodeMap ? loadGroups(stream, rest) : loadSegments(stream, rest);
 }
 
 // Format 4. Some fonts give a length that is too large, or too small for the segments alone.

@@ -201,6 +201,18 @@ TEST(TrueType, FindsTheGlyphOfACharacter) {
     EXPECT_EQ(drawn(Font(font), 'C'), fallback);
 }
 
+TEST(TrueType, AsksTheLargestMapThatItCanRead) {
+    TestFont font = withGlyphs({square(0, 0, 1), square(1, 0, 1)});
+    font.metrics = {{500, 0}, {510, 1}};
+    font.characters = {{'A', 'A', 1}};
+    const std::string small = font.segments(), head = words({0, 2, 3, 1, 0, 20, 3, 10}) + longWord(20 + small.size());
+    font.characters = {{0x1F600, 0x1F600, 1}};
+    font.others["cmap"] = head + small + font.groups();
+    EXPECT_EQ(drawn(Font(font), 0x1F600), "510 1: 1,0 1,1 2,1 2,0");
+    font.others["cmap"] = head + small + "no map";
+    EXPECT_EQ(drawn(Font(font), 'A'), "510 1: 1,0 1,1 2,1 2,0");
+}
+
 TEST(TrueType, OpensWhatItCanReadAndLeavesTheSlotOtherwise) {
     const std::string good = TestFont().bytes();
     const auto with = [](const char* table, const std::string& bytes) {

@@ -51,6 +51,7 @@ public:
     uint32_t glyphOf(uint32_t character) const;
 
 private:
+    Result loadMap(MStreamHandle stream, Extent cmap, uint32_t offset, uint32_t encoding);
     Result loadSegments(MStreamHandle stream, Extent rest);
     Result loadGroups(MStreamHandle stream, Extent rest);
     uint32_t findInSegments(uint32_t code) const;

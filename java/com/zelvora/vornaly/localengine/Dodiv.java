@@ -120,7 +120,7 @@ public class Dodiv {
     public native void nativeRelease();
     /** The same. */
     public native void nativeFinalize();
-    /** Closes the view. The next surface, display area or book opens another. */
+    /** Closes the view. The next surface, display area or book opens another, which knows no settings of this one. */
     public native void nativeReset();
 
     // The surface, on the thread of its GL context
@@ -131,8 +131,8 @@ public class Dodiv {
     public native void nativeSurfaceDestroy();
     public native void nativeDrawFrame();
     /**
-     * Where the open book has room on the surface. A hard cover stands out over that on all sides, and a place with a
-     * negative edge is not taken at all, so leave a margin.
+     * Where the open book has room on the surface; without this, on most of it. A hard cover stands out over that on
+     * all sides, as far as the screen goes. A place with a negative edge is not taken.
      */
     public native void nativeSetDisplayArea(int x, int y, int width, int height);
     /** Whether textures survive a pause of the surface. */
