@@ -10,9 +10,10 @@ namespace {
 constexpr int32_t kBlock = 16;
 
 struct Sums {
-    int64_t c[3] = {};
+    int64_t c[3] = {}, blocks = 0;
     void add(const Sums& other) {
         for (int i = 0; i < 3; ++i) c[i] += other.c[i];
+        blocks += other.blocks;
     }
 };
 
@@ -21,6 +22,7 @@ template <class Pixels>
 Sums sumBlock(const Pixels& pixels, const MBITMAP& image, int32_t left, int32_t top) {
     const auto& light = linearLight();
     Sums sums;
+    sums.blocks = 1;
     for (int32_t y = top; y < top + kBlock - 1; ++y) {
         const uint8_t* at = rowOf(image, 0, y) + static_cast<size_t>(left) * pixels.kBytes;
         for (int32_t x = 0; x < kBlock; ++x, at += pixels.kBytes) {
@@ -37,21 +39,33 @@ Sums sumBlock(const Pixels& pixels, const MBITMAP& image, int32_t left, int32_t 
 class GreyWorld {
 public:
     void add(const Sums& block) {
-        const auto green = static_cast<double>(block.c[1]);
-        const double toBlue = green / static_cast<double>(block.c[2]), toRed = green / static_cast<double>(block.c[0]);
-        if (toBlue > 0.5 && toBlue < 2 && toRed > 0.5 && toRed < 2) m_grey.add(block);
+        const auto& [red, green, blue] = block.c;
+        const double toBlue = static_cast<double>(green) / static_cast<double>(blue),
+                     toRed = static_cast<double>(green) / static_cast<double>(red);
+        if (toBlue > 0.5 && toBlue < 2 && toRed > 0.5 && toRed < 2)
+            m_grey[static_cast<size_t>((red + green + blue) / (3 * kBlock * (kBlock - 1)))].add(block);
     }
+    // Light colours the clouds too. What the brightest tenth doesn't share is the colour of things, like a pale sky's.
     Gains gains() const {
-        const auto& [red, green, blue] = m_grey.c;
-        if (!green) return {1024, 1024, 1024};
-        const auto gainOf = [most = static_cast<double>(std::max({red, green, blue}))](int64_t sum) {
-            return toI32(1024 * most / static_cast<double>(sum) + 0.5);
-        };
-        return {gainOf(red), gainOf(green), gainOf(blue)};
+        Sums all, brightest;
+        for (const Sums& sums : m_grey) all.add(sums);
+        if (!all.blocks) return {1024, 1024, 1024};
+        for (auto sums = m_grey.rbegin(); 10 * brightest.blocks < all.blocks; ++sums) brightest.add(*sums);
+        double light[3];
+        for (int i = 0; i < 3; ++i) {
+            const auto besideGreen = [i](const Sums& sums) {
+                return static_cast<double>(sums.c[i]) / static_cast<double>(sums.c[1]);
+            };
+            const auto [least, most] = std::minmax({besideGreen(all), besideGreen(brightest)});
+            light[i] = std::clamp(1.0, least, most);
+        }
+        const double most = *std::ranges::max_element(light);
+        const auto gainOf = [most](double part) { return toI32(1024 * most / part + 0.5); };
+        return {gainOf(light[0]), gainOf(light[1]), gainOf(light[2])};
     }
 
 private:
-    Sums m_grey;
+    std::array<Sums, 256> m_grey;  // by their brightness
 };
 
 Result measureLight(const MBITMAP* image, Gains& gains) {

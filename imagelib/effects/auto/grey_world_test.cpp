@@ -47,6 +47,21 @@ TEST(GreyWorld, TrustsGreyBlocks) {
     EXPECT_EQ(gains, (std::array<int32_t, 3>{1024, 1024, 1024}));
 }
 
+// A sky may be pale blue. Only in blue light are its clouds blue too.
+TEST(GreyWorld, AsksTheBrightestGreys) {
+    FlatPicture picture(kColorBgr24, 160, 64, {210, 180, 150});
+    const auto blueGain = [&] {
+        std::array<int32_t, 3> gains = {};
+        EXPECT_EQ(MIP_GetAutoColorFormula(&picture.bitmap, nullptr, gains.data()), kOk);
+        return 1024.0 * gains[2] / gains[1];
+    };
+    EXPECT_LT(blueGain(), 800);
+    paint(picture.bitmap, {230, 230, 230}, 0, 16);
+    EXPECT_EQ(blueGain(), 1024);
+    paint(picture.bitmap, {240, 230, 220}, 0, 16);
+    EXPECT_NEAR(blueGain(), 930, 10);
+}
+
 TEST(GreyWorld, LeavesTheAnswerAfterAFailure) {
     const FlatPicture gray(kColorGray8, 64, 64, {90});
     int32_t temperature = 1, tint = 2;
