@@ -154,23 +154,43 @@ TEST_F(Kinds, AnswerTheRightsOfTheirObjects) {
     EXPECT_EQ(wrapper->SetEditLayer(1), 0) << "only a picture under a mask of its own";
 }
 
+// On a page with two design sizes, at both.
 TEST_F(Kinds, LetAChildGoWithoutMovingIt) {
-    IObject* object = only("@parent(group, @child(fr, 300, 100, 100) @child(x, 0, 100, 100))");
+    project = files.rawProject(R"(
+        @def member(name, x, wideX)
+            objt{ name{$name} @both(litn, tran{@m(1, 1, $x, 0)}, tran{@m(1, 1, $wideX, 0)}) subs{ @parts(, 100, 100) } }
+        @end
+        @scaledPage(Page1, objt{ name{group} @both(litn, @at(0, 0), @at(600, 0))
+                                 subs{ @parts(, 1000, 800) @member(fr, 300, 500) @member(x, 0, 100) } }))");
+    IPage* page = PH::GetSubPage(project->GetPePrj(), 0);
+    IObject* object = PH::GetSub(page, 0);
     const auto child = share(PH::GetSub(object, 0));
-    const tagDRECT before = rectOf(child);
+    const auto places = [&] {
+        std::string text;
+        for (const int32_t width : {3600, 2400}) {
+            tagPaperInfo_v2 paper;
+            PH::InitPaperInfo(width, 2400, paper);
+            page->SetPaperInfo(&paper);
+            const tagDRECT rect = rectOf(child);
+            text += std::to_string(std::lround(rect.left)) + "-" + std::to_string(std::lround(rect.right)) + " ";
+        }
+        return text;
+    };
+    const std::string before = places();
     const auto group = wrapOuter(object), stranger = wrapOuter(object);
     EXPECT_FALSE(group->RemoveSubObj(stranger, nullptr));
     IKVUndoRedoNode* made = nullptr;
     EXPECT_TRUE(group->RemoveSubObj(adopt(group->QuerySubObj(0)), &made));
     const auto removal = adopt(made);
-    EXPECT_EQ(removal->Undo(), 0);
-    EXPECT_TRUE(isAbout(rectOf(child), before, 0.01)) << "back in its parent";
-    EXPECT_EQ(removal->Redo(), 0);
-    ASSERT_EQ(removal->Undo(), 0);
-    EXPECT_TRUE(group->RemoveSubObj(adopt(group->QuerySubObj(0)), nullptr));
-    EXPECT_EQ(object->GetObjectCount(), 1);
-    PH::GetSubPage(project->GetPePrj(), 0)->InsertObject(-1, child);
-    EXPECT_TRUE(isAbout(rectOf(child), before, 0.01));
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(removal->Undo(), 0);
+        EXPECT_EQ(PH::GetSub(object, 0), child);
+        EXPECT_EQ(places(), before) << "back in its parent";
+        EXPECT_EQ(removal->Redo(), 0);
+        EXPECT_EQ(object->GetObjectCount(), 1);
+    }
+    page->InsertObject(-1, child);
+    EXPECT_EQ(places(), before);
 }
 
 }  // namespace

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
 #include "Kv4Prj/tools/undo.h"
@@ -61,14 +63,21 @@ void CKvSubObjsChangeUndoRedo::record(Objects& objects) const {
 
 int32_t CKvSubObjsChangeUndoRedo::restore(const Objects& objects) const {
     if (!m_element) return -1;
-    std::vector<IObject*> list;
+    std::vector<IObject*> list, leaving;
     std::vector<const Child*> returning;
     for (const Child& child : objects) {
         list.push_back(child.object);
         if (m_element->GetSubObjectIndex(child.object) < 0) returning.push_back(&child);
     }
+    PH::EnumSubObjs(m_element, leaving);
+    std::erase_if(leaving, [&](IObject* object) { return std::ranges::count(list, object) > 0; });
+    // Away from their group, children lie in the units of the page, at each of its design sizes.
+    if (auto* group = dynamic_cast<IObject*>(m_element.get())) {
+        for (IObject* object : leaving) group->Detach(object);
+        for (const Child* child : returning) group->Attach(child->object);
+    }
     PH::ReplaceSubObjs(m_element, list);
-    // While they were away, they lay in the units of the page.
+    // There and back, a place is the same only up to its last digits.
     for (const Child* child : returning) place(child->object, child->placement);
     return 0;
 }
