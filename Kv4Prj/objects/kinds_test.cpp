@@ -1,6 +1,7 @@
 // Which kind an object is, and what the kinds answer.
 
 #include "Kv4Prj/tools/undo.h"
+#include "foundation/paths.h"
 #include "testing/plain_book.h"
 
 using namespace ProjectEngine;
@@ -63,6 +64,26 @@ TEST_F(Kinds, OfAnyCellShowPhotosAsTheyWereHeld) {
         EXPECT_TRUE(cell->SetLayerFileName(photo));
         ILayer* layer = PH::GetLayer(cell->GetUserImgObj());
         EXPECT_TRUE(layer->UseExifOrientation() && layer->IsUserImage()) << name;
+    }
+}
+
+TEST_F(Kinds, TellAPhotoFromThePlaceholderOfItsName) {
+    const CQuvStringW placeholder = CKvPath::GetDemoPicFile();
+    std::filesystem::create_directories(files.folder / "trip");
+    const CQuvStringW own = files.photo("trip/demo.jpg"), other = files.photo("other.jpg");
+    for (const char* name : {"fr", "photo"}) {
+        const auto cell = wrapOuter(only("@empty(" + std::string(name) + ", 0, 0, 600, 400)"));
+        for (const CQuvStringW& photo : {own, other, own}) {
+            cell->SetLayerFileName(photo);
+            EXPECT_FALSE(cell->IsUserImgDemo());
+            EXPECT_EQ(photoToCopy(*cell), photo);
+            cell->SetLayerFileName(placeholder);
+            EXPECT_TRUE(cell->IsUserImgDemo());
+        }
+        // As a book has it that was saved beside another content folder.
+        PH::SetPeLayerFileName(cell->GetUserImgObj(), own, true);
+        EXPECT_TRUE(cell->IsUserImgDemo());
+        EXPECT_EQ(photoToCopy(*cell), placeholder);
     }
 }
 

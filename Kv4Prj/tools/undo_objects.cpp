@@ -23,7 +23,7 @@ int32_t CKV4ObjTransUndoRedo::restore(tagTransInfo placement) const {
 CKV4ObjSetLayerFileUndoRedo::CKV4ObjSetLayerFileUndoRedo(IKvPrjObjBase* object, const CQuvStringW& before) {
     m_object = object;
     m_before = present();
-    if (m_before.file != before) m_before = {before, {}, {}};
+    if (m_before.file != before) m_before = {before, {}, {}, -1};
 }
 
 CKV4ObjSetLayerFileUndoRedo::~CKV4ObjSetLayerFileUndoRedo() = default;
@@ -35,7 +35,8 @@ CKV4ObjSetLayerFileUndoRedo::Picture CKV4ObjSetLayerFileUndoRedo::present() cons
     if (!m_object) return {};
     IObject* photo = m_object->GetUserImgObj();
     ILayer* layer = PH::GetLayer(photo);
-    return {layerFileOf(*m_object), adopt(layer ? layer->Copy() : nullptr), placementOf(PH::GetMask(photo))};
+    return {layerFileOf(*m_object), adopt(layer ? layer->Copy() : nullptr), placementOf(PH::GetMask(photo)),
+            ownPhotoMark(photo)};
 }
 
 int32_t CKV4ObjSetLayerFileUndoRedo::restore(const Picture& picture) const {
@@ -51,6 +52,7 @@ int32_t CKV4ObjSetLayerFileUndoRedo::restore(const Picture& picture) const {
     const bool reshaped = !PH::operator==(placementOf(PH::GetMask(photo)), picture.cell);
     if (photo->SetLayer(layer)) layer.Detach();
     if (reshaped) PH::GetLayer(photo)->FitOut();
+    setOwnPhotoMark(photo, picture.ownPhotoMark);
     return 0;
 }
 
