@@ -56,6 +56,12 @@ struct Shop : BookShop {
         std::filesystem::remove(coverFile());
         writeFile(productsFile(), "<p><product name='Books'><templates>" + templates + "</templates></product></p>");
         for (int number = 0; number < 60; ++number) all.push_back(addPhoto(std::to_string(number) + ".jpg", number));
+        // The name of what an empty cell shows.
+        for (const int number : {2, 12, 30}) {
+            const std::string trip = "trip" + std::to_string(number);
+            std::filesystem::create_directories(folder / ("Photos/" + trip));
+            all[number] = addPhoto(trip + "/demo.jpg", number);
+        }
         start();
     }
     std::string fileOf(const Theme& theme, BookKind kind) const {
@@ -142,8 +148,7 @@ private:
         Names inside;
         for (const BookPagePtr& page : innerPagesOf(book()))
             for (const CQuvStringW& photo : photosOf(*page))
-                if (!inside.insert(toUtf8(photo)).second && !m_mayRepeat.contains(toUtf8(photo)))
-                    fail("twice inside: " + nameOf(toUtf8(photo)));
+                if (!inside.insert(toUtf8(photo)).second) fail("twice inside: " + nameOf(toUtf8(photo)));
         __tag_size size{};
         for (const BookPagePtr& page : innerPagesOf(book())) {
             if (size != __tag_size{} && page->GetFullSize() != size) fail("pages of two sizes");
@@ -177,9 +182,6 @@ private:
         tell(std::string("template ") + theme.folder +
              (keepsProduct ? "" : " on product " + std::to_string(uint32_t(wanted))));
         if (!keepsProduct) m_shop.framework->SetSelProduct(uint32_t(wanted));
-        // The filling does not take every cover's photos off its list yet.
-        for (const BookPagePtr& cover : coverPagesOf(book()))
-            for (const CQuvStringW& photo : photosOf(*cover)) m_mayRepeat.insert(toUtf8(photo));
         TTplNodeInfo node;
         node.templateFile = wide(m_shop.fileOf(theme, wanted));
         if (m_shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)
@@ -214,8 +216,6 @@ private:
 
     void changeCover() {
         ++m_others;
-        // There it still forgets the photos on the front.
-        if (kind() == BookKind::PrintedFront) return tell("no other cover");
         tell("cover");
         const auto tool = m_shop.tool<IKv4ChangeCover>(IID_Kv4ChangeCover);
         CQuvStringW name;
@@ -385,7 +385,7 @@ private:
     size_t m_next = 0;  // of the photos that no step has used
     std::vector<Edit> m_done, m_undone;
     int m_others = 0;  // changes that hand out no undo node
-    Names m_mayGo, m_mayRepeat;
+    Names m_mayGo;
     std::string m_story, m_problem;
 };
 
