@@ -16,7 +16,7 @@ struct Limits {
     int32_t overlap, share;  // overlap x the common area exceeds share x the area of either
     int32_t leastNeighbours;
     int32_t leastConfidence;
-    int32_t masksAbove;  // neighbours; such a face needs no verification and is not searched again
+    int32_t masksAbove;  // neighbours; unless it is small, such a face needs no verification
 };
 constexpr int32_t kAnyConfidence = INT32_MIN, kNeverMasks = INT32_MAX;
 
@@ -225,7 +225,7 @@ int32_t DataAssociationandCallback(TrackedFaces* tracked, FaceEngine* engine, ZF
     }
 
     // Upright faces are the most likely ones: there, one group of hits is enough to have a closer look.
-    const Limits limits = {5, 5, 3, engine->rotation == 1 ? 0 : 2, kAnyConfidence, 2};
+    const Limits limits = {5, 5, 3, engine->rotation == 1 ? 0 : 2, kAnyConfidence, 3};
     cluster(items, limits);
     keepRepresentatives(items, engine->rotation);
     const int32_t added = addFaces(items, *tracked, *engine, limits);

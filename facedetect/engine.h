@@ -101,7 +101,7 @@ struct FaceEngine {
     // Large levels are searched in several steps.
     bool isLevelLarge() const { return levelWidth > 60 || levelHeight > 60; }
     // In the photo. Most of what only looks like a face is, so such finds have to be the surer.
-    bool isSmall(int32_t faceWidth) const { return faceWidth * 15 < std::max(grey->width, grey->height); }
+    bool isSmall(int32_t faceWidth) const { return faceWidth * 12 < std::max(grey->width, grey->height); }
     ZFSeq* groupsOfRotation() const { return groups[rotation - 1]; }
     bool triesRotations() const { return orientPriority == kFacesUprightOrSideways || orientPriority == kFacesAnyTurn; }
 };

@@ -50,9 +50,9 @@ TEST(FaceEngine, TellsHowAFaceIsTurned) {
 
 // To the pixel. New tables move them: then take over what this machine finds, and see that ARM finds the same.
 TEST(FaceEngine, FindsTheSameOnEveryProcessor) {
-    EXPECT_EQ(describe(FaceFinder().find(fixturePhoto("astronaut.png"))), "1: 169 65 271 167\n");
+    EXPECT_EQ(describe(FaceFinder().find(fixturePhoto("astronaut.png"))), "1: 183 82 271 170\n");
     EXPECT_EQ(describe(FaceFinder().find(fixturePhoto("nine_heads.jpg"))),
-              "1: 248 457 350 559\n1: 449 259 551 361\n1: 449 457 551 559\n1: 248 60 350 162\n1: 449 60 551 162\n");
+              "1: 47 258 149 360\n1: 247 258 349 360\n1: 47 57 149 159\n1: 448 56 550 158\n1: 450 240 552 342\n");
 }
 
 TEST(FaceEngine, FindsTheSameInEveryFormatAndOnAUsedEngine) {

@@ -103,9 +103,9 @@ TEST_F(FaceSearch, FacesComeInTheOrderThatWasAskedFor) {
     EXPECT_EQ(engine->outPriority, kSurestFacesFirst);
 }
 
-TEST_F(FaceSearch, ThreeHitsMakeAFaceAndTwoOnlyACandidate) {
-    add(groups, square(20, 15, 100, 100, 40, 2));
-    add(groups, square(10, 15, 300, 300, 40, 3));
+TEST_F(FaceSearch, FourHitsMakeAFaceAndFewerOnlyACandidate) {
+    add(groups, square(20, 15, 100, 100, 50, 3));
+    add(groups, square(10, 15, 300, 300, 50, 4));
     associate();
     ASSERT_EQ(handle->tracked->count, 2);
     EXPECT_FALSE(handle->tracked->faces[0].verified);
@@ -114,7 +114,7 @@ TEST_F(FaceSearch, ThreeHitsMakeAFaceAndTwoOnlyACandidate) {
     EXPECT_EQ(skinAt(320, 320), 0) << "is not searched again";
 
     handle->tracked->count = 0;
-    add(groups, square(10, 15, 500, 500, 39, 3));
+    add(groups, square(10, 15, 500, 500, 49, 4));
     associate();
     ASSERT_EQ(handle->tracked->count, 1);
     EXPECT_FALSE(handle->tracked->faces[0].verified) << "is small in the photo, so it gets another look";
@@ -131,23 +131,23 @@ TEST_F(FaceSearch, ThreeHitsMakeAFaceAndTwoOnlyACandidate) {
 TEST_F(FaceSearch, WhatFailsTheLastLookLeavesItsPlaceToAFace) {
     ZFImage& grey = *engine->grey;
     std::fill_n(grey.data, grey.pitch * grey.height, 90);
-    for (int32_t i = 0; i < 5; ++i) add(groups, square(50, 15, 100 * i, 100, 45, 2));
+    for (int32_t i = 0; i < 5; ++i) add(groups, square(50, 15, 100 * i, 100, 50, 2));
     associate();
     ASSERT_EQ(handle->tracked->count, 5);
     verifyOutputRectangle(nullptr, handle->tracked, engine);
     EXPECT_EQ(handle->tracked->count, 0);
-    add(groups, square(10, 15, 100, 300, 45, 3));
+    add(groups, square(10, 15, 100, 300, 50, 4));
     associate();
     EXPECT_EQ(lefts(), std::vector<int32_t>{100});
 }
 
 TEST_F(FaceSearch, OneFaceIsFoundOnce) {
-    add(groups, square(20, 15, 100, 100, 80, 3));
+    add(groups, square(20, 15, 100, 100, 80, 4));
     add(groups, square(30, 15, 104, 104, 80, 2));  // a second look at the same head
     add(groups, square(30, 15, 125, 125, 25, 2));  // something small inside it
     associate();
     EXPECT_EQ(lefts(), std::vector<int32_t>{100});
-    add(groups, square(60, 15, 110, 110, 60, 3));  // a later level sees it again
+    add(groups, square(60, 15, 110, 110, 60, 4));  // a later level sees it again
     associate();
     EXPECT_EQ(lefts(), std::vector<int32_t>{100});
 }

@@ -42,7 +42,7 @@ Candidate hitAt(const Patch& patch, int32_t column, int32_t row, int32_t window,
 }
 
 // Dozens of windows around a face see one, and few around what only looks like a face.
-int32_t wantedHits(const TrackedFace& face, const FaceEngine& engine) { return engine.isSmall(face.width()) ? 12 : 4; }
+int32_t wantedHits(const TrackedFace& face, const FaceEngine& engine) { return engine.isSmall(face.width()) ? 20 : 6; }
 
 struct Evidence {
     int32_t wanted;

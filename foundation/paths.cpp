@@ -42,9 +42,13 @@ std::string withSlash(std::string folder) {
 }  // namespace
 
 void CKvPath::SetContentPath(const char16_t* path) {
+    // What lies in it is named with a slash of its own.
+    std::u16string_view name = ViewOf(path);
+    while (name.ends_with(u'/')) name.remove_suffix(1);
+    const CQuvStringW folder(name);
     const std::lock_guard guard(g_lock);
-    contentPaths().last = path;
-    if (WorkFor::current() != kNoAlbum) contentPaths().ofAlbums[WorkFor::current()] = path;
+    contentPaths().last = folder;
+    if (WorkFor::current() != kNoAlbum) contentPaths().ofAlbums[WorkFor::current()] = folder;
 }
 
 void CKvPath::ForgetContentPath() {

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <utility>
@@ -36,8 +37,18 @@ CQuvStringW absolute(const char16_t* path) {
     const auto whole = ProjectEngine::absolutePath(given, toUtf16(here.get()));
     return whole && whole->size() < size_t{kPathUnits} ? whole->c_str() : path;
 }
+// Applications join a template's name to a folder that may end with a slash. The catalogue knows it with one.
+CQuvStringW withSingleSlashes(const char16_t* path) {
+    std::u16string name(ViewOf(path));
+    const auto isSecond = [](char16_t one, char16_t next) { return one == u'/' && next == u'/'; };
+    name.erase(std::unique(name.begin(), name.end(), isSecond), name.end());
+    return CQuvStringW(name);
+}
 // It may also be a name that only the list of products knows.
-CQuvStringW templateFile(const char16_t* name) { return PathFileExists(name) ? absolute(name) : CQuvStringW(name); }
+CQuvStringW templateFile(const char16_t* name) {
+    const CQuvStringW file = withSingleSlashes(name);
+    return PathFileExists(file) ? absolute(file) : file;
+}
 
 // Pages go on being drawn while the application hears of one.
 class ShareEvents : public IShareListener {
@@ -320,12 +331,34 @@ void CDodiv::Reset() {
     const WorkFor album(m_id);
     std::shared_ptr<CGLEngine> ended;  // with no lock held
     const ProjectGuard guard;
-    const CSimpleLock held(&m_lock);
-    ended.swap(m_view);
+    {
+        const CSimpleLock held(&m_lock);
+        ended.swap(m_view);
+    }
     m_open = false;
+    if (ended) ContinueAfter(ended->TakeNames());
 }
 
-void CDodiv::SurfaceCreated() { InitGLEngine()->Setup(); }
+GlNames CDodiv::TakeNames() {
+    GlNames names = takeLeftOver();
+    names.add(ask(&CGLEngine::TakeNames));
+    return names;
+}
+
+void CDodiv::ContinueAfter(const GlNames& names) {
+    const CSimpleLock held(&m_lock);
+    m_leftOver.add(names);
+}
+
+GlNames CDodiv::takeLeftOver() {
+    const CSimpleLock held(&m_lock);
+    return std::exchange(m_leftOver, {});
+}
+
+void CDodiv::SurfaceCreated() {
+    takeLeftOver();  // a new context has other names
+    InitGLEngine()->Setup();
+}
 
 void CDodiv::SurfaceChanged(int32_t width, int32_t height) {
     InitGLEngine()->ViewportChanged(width, height);
@@ -372,6 +405,7 @@ void CDodiv::SetPadding(const __tag_rect& padding) { ask(&CGLEngine::SetPadding,
 void CDodiv::DrawFrame() {
     const auto shown = view();
     if (!shown) return;
+    takeLeftOver().deleteAll();
     // Without a book there is nothing to place, and this would wait for the one that is being made.
     if (shown->FindSurface() && m_pageCount > 0) InitGLEngine();
     shown->DrawFrame();

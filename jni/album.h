@@ -57,8 +57,8 @@ public:
     int32_t GetUserPhotoCount();
     int32_t GetUserTextCount();
     void SaveThumbnail(const char16_t* path);
-    // As CKv4FrameWork::CreateShareFile. While it runs, no book is created or reloaded, no page inserted, removed or
-    // moved, and no other file shared.
+    // As CKv4FrameWork::CreateShareFile. While it runs, this album makes and reloads no book, inserts, removes and
+    // moves no page, and shares no other file.
     Result CreateShareFile(const char* target, const char* folder, int32_t quality, int32_t sizeKind, const char* intro,
                            const char* music, const char* extra, const char* lastCover,
                            const std::vector<PageSound>& sounds);
@@ -69,6 +69,10 @@ public:
     void SurfaceChanged(int32_t width, int32_t height);
     void SurfaceDestroy() {}
     void DrawFrame();
+    // The next two need none. An album that takes the place of another one gets what that has left on the surface, and
+    // deletes it with its next frame.
+    GlNames TakeNames();
+    void ContinueAfter(const GlNames& names);
 
     // --- The view. Without one they do nothing and answer 0, but the seeks 1.
 
@@ -154,6 +158,7 @@ private:
     Shown InitGLEngine() { return {m_id, preparedView()}; }
     std::shared_ptr<CGLEngine> preparedView();
     void placeBook(CGLEngine& shown, const __tag_rect& area);
+    GlNames takeLeftOver();
     // Asks the view, if there is one.
     template <class Answer, class... Parameters, class... Arguments>
     Answer ask(Answer (CGLEngine::*operation)(Parameters...), Arguments... arguments) {
@@ -166,6 +171,7 @@ private:
     // For what is handed out or exchanged whole. Nothing is called or destroyed while it is held.
     CSimpleMutex m_lock;
     std::shared_ptr<CGLEngine> m_view;
+    GlNames m_leftOver;  // of ended views
     AlbumListenerPtr m_listener;
     FaceListenerPtr m_faceListener;
 

@@ -41,6 +41,14 @@ TEST(Album, HasNoPagesAfterAFailure) {
 }
 
 // As somebody does who looks at another book, and goes back.
+TEST(Album, FindsTemplatesInAFolderThatEndsWithASlash) {
+    TestAlbum book;
+    book.album->SetContentPath(wide(book.folder / ""));
+    const std::string name = book.templateFile().substr(book.folder.path().size());
+    for (const std::string& path : {book.folder.path() + name, book.folder.path() + "/" + name})
+        EXPECT_EQ(book.album->CreateBook(wide(path), nullptr), 24) << path;
+}
+
 TEST(Album, GoesOnAfterASecondOneHasEnded) {
     TestAlbum book;
     EXPECT_EQ(book.create(), 24);
@@ -318,7 +326,8 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
         const std::string photos = book.folder / "Photos", away = book.folder / "Away",
                           saved = book.folder / "saved.qrv", cover = book.folder / "cover.jpg";
         book.create();
-        for (const int32_t page : {10, 20}) {
+        // The engine has the pixels of the last six pages.
+        for (const int32_t page : {10, 14, 16, 18, 20}) {
             book.album->SeekTo(page);
             book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
         }
@@ -408,6 +417,38 @@ TEST(Album, TakesPathsFromWhereItRuns) {
     expectPage("created");
     EXPECT_GT(book.reload(book.folder / "saved.qrv"), 0);
     expectPage("reloaded");
+}
+
+TEST(Album, LeavesNoGlObjectsOnItsSurface) {
+    const auto objects = [] {
+        int count = 0;
+        for (GLuint name = 1; name < 2000; ++name) count += glIsTexture(name) + glIsProgram(name) + glIsShader(name);
+        return count;
+    };
+    AlbumOnScreen book;
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"closed", [] {}},
+        {"closed after a reset", [&] { book.album->Reset(); }},
+        {"closed in place of another album", [&] { book.start(); }},
+        {"closed in a context that survived a pause",
+         [&] {
+             book.album->setPreserveEGLContextOnPause(true);
+             book.show();
+         }},
+    };
+    for (const auto& [why, beginAnew] : cases) {
+        book.start();
+        book.create();
+        book.expect([](const Picture& now) { return AlbumOnScreen::isAt(now, 940, 500, BookFiles::colorOf(0)); }, why);
+        EXPECT_GT(objects(), 0);
+        beginAnew();
+        book.create();
+        book.album->EnterMultiPage();
+        book.frame();
+        book.album->doExitGL();
+        book.frame();
+        EXPECT_EQ(objects(), 0) << why;
+    }
 }
 
 // It stands out of the pages, which may take the whole screen.

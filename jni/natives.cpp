@@ -259,12 +259,16 @@ void nativeSetup(JNIEnv* java, jobject self, jobject reference, jstring catalog,
         ZEL_LOG(LogPriority::Information, kFrameworkTag, "%s file name: %s%s", kLabels[i], toUtf8(paths[i]).c_str(),
                 length.c_str());
     }
-    // Two albums would share the catalogue and the document's context.
+    // The old album's book should not take memory while another one is made.
+    auto before = getDodiv(java, self);
     nativeRelease(java, self);
+    const GlNames left = before ? before->TakeNames() : GlNames();
+    before.reset();
     const auto album = makeShared<CDodiv>(paths[0].c_str(), paths[1].c_str(), paths[2].c_str(), paths[3].c_str());
     album->SetListener(std::make_shared<CDodivListener>(java, self, reference, g_postEvent));
     album->SetFaceDetectListener(std::make_shared<CFaceDetectListener>(java, self, reference, g_detectFaces));
     album->enableFaceDetection(detectFaces);
+    album->ContinueAfter(left);
     setDodiv(java, self, album);
 }
 

@@ -58,11 +58,14 @@ public:
 
     // As Java sets an album up. An earlier one ends first.
     void start() {
+        const GlNames left = album ? album->TakeNames() : GlNames();
         album.reset();
         album = makeShared<CDodiv>(wide(catalogFile()), wide(moduleFile()), wide(materialFile()), u"");
         album->SetListener(events);
+        album->SetContentPath(wide(folder.path()));
         album->LoadThemes(wide(productsFile()));
         album->SetFiles(photos);
+        album->ContinueAfter(left);
     }
     int32_t create(const std::string& cover = "") { return album->CreateBook(wide(templateFile()), cover.c_str()); }
     int32_t reload(const std::string& file) { return album->ReloadBook(wide(templateFile()), wide(file), ""); }

@@ -1,5 +1,6 @@
 // Two albums at the same time, as when a preview stands over a book: each gives what it gives alone.
 
+#include "jni/project_lock.h"
 #include "jni/test_album.h"
 
 #ifdef ZEL_SCREEN
@@ -133,6 +134,43 @@ TEST(TwoAlbums, GiveWhatEachGivesAlone) {
         EXPECT_EQ(one.given(), printedAlone);
         EXPECT_EQ(other.given(), layFlatAlone);
     }
+}
+
+// A preview may be made while the book is shared, or while its photos are searched for faces.
+TEST(TwoAlbums, MayBeUsedInsideEachOthersCalls) {
+    struct Caller : IAlbumListener, IFaceListener {
+        void notify(DodivEventCode code, int32_t, int32_t, const char16_t*) override {
+            if (code == kEventShareProgress) use();
+        }
+        bool DetectFaces(const char16_t*, const __tag_rect**, int32_t*) override {
+            use();
+            return false;
+        }
+        Result AddFaceInfo(const char16_t*, const __tag_rect*, int32_t) override { return kOk; }
+        bool IsFacesDetectDone(const char16_t*) override { return true; }
+        void use() {
+            const ProjectGuard oneAtATime;
+            EXPECT_EQ(other.create(), 10);
+            EXPECT_EQ(other.album->InsertBlankPage(3), 1);
+            EXPECT_EQ(other.album->GetUserPhotoCount(), 5);
+            ++used;
+        }
+        TestAlbum other{plainAlbum(BookKind::LayFlat, 5)};
+        std::atomic<int> used = 0;
+    };
+    TestAlbum book(plainAlbum(BookKind::Printed, 4));
+    const auto caller = std::make_shared<Caller>();
+    book.album->SetFaceDetectListener(caller);
+    book.album->SetListener(caller);
+    const int32_t pages = book.create();
+    const std::string target = book.folder / "share.jpg", work = book.folder / "work";
+    std::filesystem::create_directory(work);
+    writePhoto(target, plainPicture(32, 32, kGrey));
+    EXPECT_EQ(book.album->CreateShareFile(target.c_str(), work.c_str(), 80, kShare320, nullptr, nullptr, nullptr,
+                                          nullptr, {}),
+              kOk);
+    EXPECT_GT(caller->used, pages) << "also for faces";
+    EXPECT_EQ(book.album->GetUserPhotoCount(), 4);
 }
 
 #endif

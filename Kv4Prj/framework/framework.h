@@ -160,7 +160,8 @@ public:
     void SetDodivText(const char16_t* text) { m_text = text; }
     void SetChineseVersion(bool chinese) { m_chinese = chinese; }
 
-    // --- The book. Both release the old one first; GetCurPrj then answers the new one, or null.
+    // --- The book. Both release the old one first; GetCurPrj then answers the new one, or null. A saved book opens
+    // with the template of any product that is bound as its own.
 
     void CreateBook(const char16_t* templateName, std::vector<CQuvStringW> photos);
     void ReloadBook(const char16_t* templateName, const char16_t* projectFile);

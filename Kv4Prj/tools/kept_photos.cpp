@@ -17,7 +17,8 @@ using Photos = std::vector<CQuvStringW>;
 void fillEmptyCells(IKv4BookPage& page, Photos& photos) {
     auto photo = photos.begin();
     for (const auto& cell : openCellsOf(page))
-        if (photo != photos.end() && cell->IsUserImgDemo()) showUserPhoto(*cell, *photo++);
+        if (photo != photos.end() && cell->IsUserImgDemo() && cell->GetType() != kKindBackground)
+            showUserPhoto(*cell, *photo++);
     photos.erase(photos.begin(), photo);
 }
 

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <limits>
 
+#include "imagelib/effects/pixel_rows.h"
 #include "platform/rect.h"
 
 namespace effects {
@@ -109,8 +110,8 @@ Result Run::take(const Rect& area, const Surface& to, const Surface& from, const
     *given = band.area;
     Result result;
     if (window.isPoint()) {
-        to.getRows(stage.layout, stage.image.height, band.to);
-        from.getRows(stage.layout, stage.image.height, band.from);
+        to.getRows(layout, stage.image.height, band.to);
+        from.getRows(layout, stage.image.height, band.from);
         result = runPoint(band);
     } else {
         result = runWindow(area, to, from, band);
@@ -122,7 +123,7 @@ Result Run::take(const Rect& area, const Surface& to, const Surface& from, const
 
 Result Run::runPoint(Band& band) {
     const Rect& area = band.area;
-    const Cell cell = cellOf(stage.layout, 2);
+    const Cell cell = cellOf(layout, 2);
     const size_t bytes = columnsBytes(cell, area.left, area.right);
     // Two rows of both planes: the one that the last band kept, and the one for the next.
     const auto kept = [&](int plane, int slot) {
@@ -133,7 +134,7 @@ Result Run::runPoint(Band& band) {
             band.from[p].movedRow = m_sharedRow;
             band.from[p].moved = reinterpret_cast<uintptr_t>(kept(p, m_sharedSlot)) - firstByte(cell, area.left);
         }
-        if (isSemiPlanar(stage.layout)) band.from[1].moved = band.from[2].moved + 1;
+        if (isSemiPlanar(layout)) band.from[1].moved = band.from[2].moved + 1;
     }
     const int32_t last = area.bottom / cell.down;
     if (area.bottom % cell.down && area.bottom < stage.image.height && last != m_sharedRow) {
@@ -141,7 +142,7 @@ Result Run::runPoint(Band& band) {
         m_sharedSlot ^= 1;
         m_sharedRow = last;
         for (int p = 1; p < 3; ++p)
-            if (cellOf(stage.layout, p).bytes)
+            if (cellOf(layout, p).bytes)
                 std::memcpy(kept(p, m_sharedSlot), band.from[p][last] + firstByte(cell, area.left), bytes);
     }
     return runBand(band);
@@ -153,17 +154,16 @@ Result Run::runWindow(const Rect& area, const Surface& to, const Surface& from, 
     if (!m_store[0].data) ZEL_TRY(openStore(area));
 
     // What a band gives begins at its first pixel, whatever rows of the picture they are.
-    to.moved(stage.layout, area.left, area.top, output.left, output.top)
-        .getRows(stage.layout, stage.image.height, band.to);
+    to.moved(layout, area.left, area.top, output.left, output.top).getRows(layout, stage.image.height, band.to);
     const int64_t strip = std::max<int64_t>(kStripHeight, int64_t{window.above} + window.below);
     while (band.area.top < output.bottom) {
         band.area.bottom = static_cast<int32_t>(std::min<int64_t>(band.area.top + strip, output.bottom));
         dropRows(int64_t{band.area.top} - window.above);
         storeRows(area, from, int64_t{band.area.bottom} + window.below);
-        for (int p = 0; p < stage.layout.planeCount; ++p) {
-            const int pairs = p == 1 && isSemiPlanar(stage.layout);
+        for (int p = 0; p < layout.planeCount; ++p) {
+            const int pairs = p == 1 && isSemiPlanar(layout);
             const Store& store = m_store[p + pairs];
-            const Cell cell = cellOf(stage.layout, p + pairs);
+            const Cell cell = cellOf(layout, p + pairs);
             band.from[p].pitch = static_cast<ptrdiff_t>(store.pitch);
             band.from[p].origin = reinterpret_cast<uintptr_t>(store.data) - firstByte(cell, area.left) -
                                   static_cast<uintptr_t>(store.first) * store.pitch + static_cast<uintptr_t>(pairs);
@@ -189,8 +189,8 @@ Result Run::openStore(const Rect& area) {
     const int64_t height = std::min<int64_t>(stage.image.height, around + std::max<int64_t>(kStripHeight, around));
     uint64_t total = 0;
     uint64_t sizes[3] = {};
-    for (int p = 0; p < stage.layout.planeCount; ++p) {
-        const Cell cell = cellOf(stage.layout, p);
+    for (int p = 0; p < layout.planeCount; ++p) {
+        const Cell cell = cellOf(layout, p);
         m_store[p].pitch = columnsBytes(cell, area.left, area.right);
         m_store[p].first = m_store[p].end = cell.firstRow(area.top);
         const uint64_t rows = std::min<uint64_t>(static_cast<uint64_t>(cell.endRow(stage.image.height)),
@@ -202,7 +202,7 @@ Result Run::openStore(const Rect& area) {
     }
     if (!m_memory.reserve(static_cast<size_t>(total))) return kNoMemory;
     uint8_t* data = m_memory.data();
-    for (int p = 0; p < stage.layout.planeCount; ++p) {
+    for (int p = 0; p < layout.planeCount; ++p) {
         m_store[p].data = data;
         data += sizes[p];
     }
@@ -211,8 +211,8 @@ Result Run::openStore(const Rect& area) {
 
 void Run::storeRows(const Rect& area, const Surface& from, int64_t bottom) {
     const auto luma = static_cast<int32_t>(std::min<int64_t>(bottom, area.bottom));
-    for (int p = 0; p < stage.layout.planeCount; ++p) {
-        const Cell cell = cellOf(stage.layout, p);
+    for (int p = 0; p < layout.planeCount; ++p) {
+        const Cell cell = cellOf(layout, p);
         if (!cell.bytes) continue;
         Store& store = m_store[p];
         // In place, the output's chroma rows can run one ahead.
@@ -227,9 +227,9 @@ void Run::storeRows(const Rect& area, const Surface& from, int64_t bottom) {
 }
 
 void Run::dropRows(int64_t top) {
-    for (int p = 0; p < stage.layout.planeCount; ++p) {
+    for (int p = 0; p < layout.planeCount; ++p) {
         Store& store = m_store[p];
-        const int32_t first = std::clamp(static_cast<int32_t>(std::max<int64_t>(top, 0) / cellOf(stage.layout, p).down),
+        const int32_t first = std::clamp(static_cast<int32_t>(std::max<int64_t>(top, 0) / cellOf(layout, p).down),
                                          store.first, store.end);
         std::memmove(store.data, store.data + static_cast<size_t>(first - store.first) * store.pitch,
                      static_cast<size_t>(store.end - first) * store.pitch);
@@ -239,9 +239,55 @@ void Run::dropRows(int64_t top) {
 
 Result Run::runBand(const Band& band) {
     if (isEmpty(band.area)) return kOk;
-    const Result result = MIPEffectProcess_C(stage, band);
-    if (result == kOk) finishPlanes(stage, band);
-    return result;
+    if (stage.layout.colorId == layout.colorId) {
+        const Result result = MIPEffectProcess_C(stage, band);
+        if (result == kOk) finishPlanes(stage, band);
+        return result;
+    }
+    // A copy of some rows stays in the processor's cache.
+    const int32_t height = window.isPoint() ? kStripHeight : heightOf(band.area);
+    Band strip = band;
+    for (; strip.area.top < band.area.bottom; strip.area.top = strip.area.bottom) {
+        strip.area.bottom = std::min(band.area.bottom - strip.area.top, height) + strip.area.top;
+        ZEL_TRY(runIn24Bits(strip));
+    }
+    return kOk;
+}
+
+// The effect gets a copy of all that it may read, and its colours go back into the caller's pixels.
+Result Run::runIn24Bits(const Band& band) {
+    const Rect& area = band.area;
+    const auto [width, height] = stage.image;
+    const auto within = [](int64_t value, int32_t size) {
+        return static_cast<int32_t>(std::clamp<int64_t>(value, 0, size));
+    };
+    const Rect read = {
+        within(int64_t{area.left} - window.left, width), within(int64_t{area.top} - window.above, height),
+        within(int64_t{area.right} + window.right, width), within(int64_t{area.bottom} + window.below, height)};
+    const uint64_t pitch = 3 * static_cast<uint64_t>(widthOf(read)),
+                   rows = static_cast<uint64_t>(heightOf(read)) + static_cast<uint64_t>(heightOf(area));
+    Block memory;
+    if (rows > PTRDIFF_MAX / pitch || !memory.reserve(static_cast<size_t>(rows * pitch))) return kNoMemory;
+    const auto rowsFrom = [&](int64_t row, int32_t top, int32_t bottom) {
+        const auto bytes = static_cast<uintptr_t>(pitch);
+        const auto first = reinterpret_cast<uintptr_t>(memory.data()) + static_cast<uintptr_t>(row) * bytes;
+        return Rows{first - static_cast<uintptr_t>(top) * bytes - static_cast<uintptr_t>(read.left) * 3,
+                    static_cast<ptrdiff_t>(pitch), top, bottom - 1};
+    };
+    Band colors = band;
+    colors.from[0] = rowsFrom(0, read.top, read.bottom);
+    colors.to[0] = rowsFrom(heightOf(read), area.top, area.bottom);
+    const auto at = [](const Rows& rows, const PixelRow& row) { return rows[row.y] + 3 * static_cast<size_t>(row.x); };
+    PixelRow row;
+    for (row.y = read.top; row.y < read.bottom; ++row.y)
+        for (row.x = read.left; row.x < read.right; row.x += row.count) {
+            row.count = std::min(read.right - row.x, PixelRow::kMost);
+            readColors(layout, row, band.from[0][row.y]);
+            joinPixels(stage.layout, row, at(colors.from[0], row));
+        }
+    ZEL_TRY(MIPEffectProcess_C(stage, colors));
+    finishPlanes(stage, colors);
+    return changeColorRows(layout, band, [&](PixelRow& row) { splitPixels(stage.layout, row, at(colors.to[0], row)); });
 }
 
 }  // namespace effects

@@ -31,6 +31,8 @@ class Run {
 public:
     Stage stage;
     Window window;
+    // The pixels of the caller. The effect may see packed colours in 24 bits.
+    PixelLayout layout = {};
 
     // Runs the stage on what this band completes. `given` is what was written, from the area's first pixel in `to` on.
     Result take(const Rect& area, const Surface& to, const Surface& from, const Placed* picture, const Placed* mask,
@@ -55,6 +57,7 @@ private:
     void storeRows(const Rect& area, const Surface& from, int64_t bottom);
     void dropRows(int64_t top);
     Result runBand(const Band& band);
+    Result runIn24Bits(const Band& band);
 
     bool m_running = false;
     Rect m_last = {};    // the last band

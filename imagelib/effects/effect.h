@@ -127,8 +127,9 @@ enum class Folding : uint8_t { Never, BeginsOnly, Always };
 struct Effect {
     uint32_t id;
     uint32_t recordSize = kNoRecord;
-    // The layouts whose pictures it changes. Creation refuses all others, so that success always shows.
-    bool (*changes)(const PixelLayout&) = nullptr;  // null: all but packed YUV
+    // The layouts whose pictures it changes; null is all but packed YUV. Those that it knows in 24 bits can have any
+    // other packed colours, too. Creation refuses the rest, so that success always shows.
+    bool (*changes)(const PixelLayout&) = nullptr;
     bool changesPackedYuv = false;
     // Answers 2, 3 or 4. Merges alone write to the caller's record.
     Result (*setUp)(Stage&, void* record) = nullptr;

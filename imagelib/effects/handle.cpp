@@ -76,11 +76,23 @@ Result describe(uint32_t colorId, PixelLayout* layout) {
 
 bool hasPixels(const MBITMAP& bitmap) { return bitmap.width > 0 && bitmap.height > 0; }
 
+// The layout in which the effect sees the caller's pixels.
+Result chooseLayout(const Effect& effect, PixelLayout* layout) {
+    if (!effect.changes || effect.changes(*layout)) return kOk;
+    if (!isRgb(*layout)) return kUnsupported;
+    const bool isRedFirst = layout->componentShift[0] < layout->componentShift[2];
+    for (const uint32_t colorId : {isRedFirst ? kColorRgb24 : kColorBgr24, isRedFirst ? kColorBgr24 : kColorRgb24}) {
+        ZEL_TRY(describe(colorId, layout));
+        if (effect.changes(*layout)) return kOk;
+    }
+    return kUnsupported;
+}
+
 Result setUp(Run& run, const Effect* effect, const MIPEffect& given) {
     Stage& stage = run.stage;
     if (!effect || (isPackedYuv(stage.layout) && !effect->changesPackedYuv)) return kUnsupported;
     if (effect->recordSize != kNoRecord && (given.paramSize != effect->recordSize || !given.param)) return kBadArgument;
-    if (effect->changes && !effect->changes(stage.layout)) return kUnsupported;
+    ZEL_TRY(chooseLayout(*effect, &stage.layout));
     stage.effect = effect;
     if (effect->setUp) ZEL_TRY(effect->setUp(stage, given.param));
     run.window = effect->window ? effect->window(stage) : Window{};
@@ -179,6 +191,7 @@ Result MIPCreateIn(EffectList effects, const MBITMAP* destination, const MBITMAP
 
     const uint32_t seed = ++handlesMade;
     for (uint32_t i = 0; i < runs; ++i) {
+        context->run(i).layout = layout;
         Stage& stage = context->run(i).stage;
         stage.layout = layout;
         stage.image = context->image;

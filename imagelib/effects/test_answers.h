@@ -5,7 +5,7 @@
 #include "imagelib/effects/test_effects.h"
 
 // Which layouts an effect takes, and what hosts are told about it. The two differ: hosts have always heard "no" for
-// many effects that work.
+// many effects that work. What an effect knows in 24 bits, it takes in any packed colours.
 struct Answers {
     enum Layouts : uint32_t {
         k24 = 1,
@@ -53,9 +53,9 @@ inline void expectAnswers(std::span<const Answers> cases) {
         const auto found = std::find_if(records.begin(), records.end(),
                                         [&](const SampleRecord& record) { return record.effect == c.effect; });
         ASSERT_NE(found, records.end());
+        const uint32_t layouts = c.layouts & Answers::k24 ? c.layouts | Answers::kRgb : c.layouts;
         for (const auto& [color, layout] : kColors)
-            EXPECT_EQ(answerTo(*found, color), c.layouts & layout ? kOk : kUnsupported)
-                << "colour " << std::hex << color;
+            EXPECT_EQ(answerTo(*found, color), layouts & layout ? kOk : kUnsupported) << "colour " << std::hex << color;
         EXPECT_EQ(MIPIsSupport(kColorRgb24, c.effect), c.forRgb);
         EXPECT_EQ(MIPIsSupport(kColorYuvPlanar22, c.effect), c.forYuv);
         EXPECT_EQ(MIPIsSupport(kColorGray8, c.effect), c.forGray);

@@ -41,7 +41,9 @@ inline void expectChecksums(std::span<const KnownChecksum> cases) {
                                      kColorYuvPlanar22, kColorYuvPlanar21, kColorYuvPlanar11}) {
             MIPHandle handle = nullptr;
             if (create(record, color, kSize, &handle)) continue;
+            const bool isSeenIn24Bits = handle->first.stage.layout.colorId != handle->layout.colorId;
             MIPDestroy(handle);
+            if (isSeenIn24Bits) continue;
             sum = checksum(changedBy(record, noiseOfBothKinds(color, kSize)), sum);
         }
         EXPECT_EQ(sum, expected) << std::hex << record.effect;

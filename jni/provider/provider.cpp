@@ -175,11 +175,16 @@ bool CDataProvider::IsTextureUploaded(int32_t page) {
 }
 
 void CDataProvider::deleteAllTexture() {
+    const std::vector<GLuint> names = TakeTextures();
+    glDeleteTextures(static_cast<GLsizei>(names.size()), names.data());
+}
+
+std::vector<GLuint> CDataProvider::TakeTextures() {
     deleteEditTexture();
     const CSimpleLock guard(&m_textureLock);
     m_rooms->queue.visible = {};
     for (TextureStore* store : m_rooms->stores) store->keepOnly([](int32_t) { return false; });
-    m_rooms->discarded.deleteAll();
+    return m_rooms->discarded.take();
 }
 
 void CDataProvider::ResetTextures() {

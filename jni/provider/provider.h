@@ -12,6 +12,7 @@
 //
 //     texture_store    pictures of pages and thumbnails, their upload, and the names that wait for their end
 //     task_queue       which pages are drawn next; no GL
+//     page_size        what a page measures on the screen, for the view, too
 //     page_geometry    which document page a view page shows, which half of it, and where it lies in pixels
 //     page_renderer    a page's pixels, and the cover file
 //     drawing          the thread that draws
@@ -28,6 +29,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include <GLES2/gl2.h>
 
@@ -107,6 +109,8 @@ public:
     GLuint GetTexture(int32_t page, GLuint missing);
     GLuint GetThumbnailTexture(int32_t page, GLuint missing);
     void deleteAllTexture();
+    // The same without a context: answers what is to be deleted there.
+    std::vector<GLuint> TakeTextures();
     // The context is a new one: forgets all names and uploads the kept bitmaps again.
     void ResetTextures();
     void ResetEditTexture();

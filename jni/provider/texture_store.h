@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include <GLES2/gl2.h>
@@ -41,6 +42,8 @@ public:
         name = 0;
     }
     void deleteAll();
+    // Hands them to whoever has their context next.
+    std::vector<GLuint> take() { return std::exchange(m_names, {}); }
     // The context that knew them is gone.
     void forget() { m_names.clear(); }
 

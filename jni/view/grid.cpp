@@ -165,9 +165,14 @@ Grid::Point Grid::draggedPlace(int32_t page) const {
     return {m_finger.x + (aside - 0.5f) * m_cell.width, m_finger.y - m_cell.height / 2};
 }
 
+bool Grid::isAlone(int32_t page) const {
+    const Spread spread = spreadAt(m_book, m_book.positionOf(page));
+    return spread.left.kind == Place::kNothing || spread.right.kind == Place::kNothing;
+}
+
 Grid::Rect Grid::rectOf(int32_t page) const {
     const Point place = placeOf(page);
-    if (!isCover(page)) return {place.x, place.y, m_cell.width, m_cell.height};
+    if (!isOuterCover(page)) return {place.x, place.y, m_cell.width, m_cell.height};
     const auto [x, y] = m_coverDistance;
     return {place.x - (isLeft(page) ? x : 0), place.y - y, m_cell.width + x, m_cell.height + 2 * y};
 }

@@ -79,7 +79,9 @@ public:
     // What is seen of a page. A cover stands out of its cell, as it does of the pages of the open book.
     Rect rectOf(int32_t page) const;
     bool isLeft(int32_t page) const { return page % 2 == (m_book.butterfly ? 0 : 1); }
-    bool isCover(int32_t page) const { return !m_book.butterfly && (page == 0 || page == m_book.pages - 1); }
+    // Where the book is open there, nothing lies beside it.
+    bool isAlone(int32_t page) const;
+    bool isOuterCover(int32_t page) const { return m_book.hasCover() && isAlone(page); }
     bool isVisible(int32_t page) const;
     bool isSliding(int32_t page) const;
     bool isUnderFinger(int32_t page) const;

@@ -70,7 +70,7 @@ private:
             return m_canvas.painter.draw(quad, thumbnail(page), middleOf(page, kCellDepth), closed, closed,
                                          Painter::kFromCentre);
         const auto between = [&](float open, float cell) { return open + closed * (cell - open); };
-        const Extent opened = m_grid.isCover(page) ? layout.cover : layout.page;
+        const Extent opened = m_grid.isOuterCover(page) ? layout.cover : layout.page;
         const float scaleX = between(opened.width / size.width, 1);
         const float scaleY = between(opened.height / size.height, 1);
         const Spot cell = middleOf(page, kFrontDepth);
@@ -97,13 +97,13 @@ private:
         if (!isPressed) {
             drawThumbnail(page, restingDepth(page));
         } else {
-            if (m_grid.isCover(page))
+            if (m_grid.isAlone(page))
                 drawFrame(sizeOf(page), middleOf(page, kFrameDepth));
             else
                 drawFrame(spreadSize(), middleOfSpread(page, kFrameDepth));
             drawThumbnail(page, kFrontDepth);
         }
-        const bool isRightPage = !m_canvas.book.butterfly && page % 2 == 0 && page != 0 && page != last;
+        const bool isRightPage = !m_canvas.book.butterfly && !m_grid.isLeft(page) && !m_grid.isAlone(page);
         if (isRightPage && !m_grid.isSliding(page))
             m_canvas.painter.drawShadow(m_gutter,
                                         gutterOf(page, isPressed || page - 1 == pressed ? kGutterDepth : kCellDepth));

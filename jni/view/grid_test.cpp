@@ -85,6 +85,20 @@ TEST(Grid, KeepsThePagesInShape) {
     }
 }
 
+TEST(Grid, KnowsWhatLiesAlone) {
+    const std::pair<Book, std::vector<int32_t>> cases[] = {
+        {{10, false}, {0, 9}},     {{9, false}, {0, 8}},        {{6, true}, {}},
+        {{13, false, false}, {0}}, {{4, false, false}, {0, 3}},
+    };
+    for (const auto& [book, expected] : cases) {
+        const Grid grid(book);
+        std::vector<int32_t> alone;
+        for (int32_t page = 0; page < book.pages; ++page)
+            if (grid.isAlone(page)) alone.push_back(page);
+        EXPECT_EQ(alone, expected) << book.pages;
+    }
+}
+
 TEST(Grid, ShowsThePageThatItWasEnteredAt) {
     const Book book{164, false};
     for (const int32_t position : {0, 2, 18, 100, 160, 164}) {

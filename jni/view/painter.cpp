@@ -1,6 +1,7 @@
 #include "jni/view/painter.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "jni/provider/texture_store.h"
@@ -70,10 +71,15 @@ GLuint createProgram(const char* vertexSource, const char* fragmentSource) {
     const GLuint vertex = loadShader(GL_VERTEX_SHADER, vertexSource);
     const GLuint fragment = vertex ? loadShader(GL_FRAGMENT_SHADER, fragmentSource) : 0;
     const GLuint program = fragment ? glCreateProgram() : 0;
+    if (program) {
+        glAttachShader(program, vertex);
+        glAttachShader(program, fragment);
+        glLinkProgram(program);
+    }
+    // They go with their program. 0 is ignored.
+    glDeleteShader(vertex);
+    glDeleteShader(fragment);
     if (!program) return 0;
-    glAttachShader(program, vertex);
-    glAttachShader(program, fragment);
-    glLinkProgram(program);
     GLint linked = 0;
     glGetProgramiv(program, GL_LINK_STATUS, &linked);
     if (linked) return program;
@@ -147,6 +153,11 @@ void Painter::deleteDefaultTexture() {
     const GLuint textures[] = {m_white, m_shadow, m_highlight};
     glDeleteTextures(std::size(textures), textures);  // 0 is ignored
     m_white = m_shadow = m_highlight = 0;
+}
+
+GlNames Painter::takeNames() {
+    return {{std::exchange(m_white, 0), std::exchange(m_shadow, 0), std::exchange(m_highlight, 0)},
+            {std::exchange(m_preview.program, 0), std::exchange(m_edit.program, 0)}};
 }
 
 void Painter::clear() { glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT); }

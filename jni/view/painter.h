@@ -6,6 +6,7 @@
 
 #include <array>
 
+#include "jni/view/gl_names.h"
 #include "jni/view/matrix.h"
 #include "platform/types.h"
 
@@ -36,6 +37,8 @@ public:
     // Makes those of the textures below that are missing.
     void InitDefaultTexture();
     void deleteDefaultTexture();
+    // Hands out all that it has made. Nothing is drawn before the next Setup.
+    GlNames takeNames();
     GLuint white() const { return m_white; }
     GLuint highlight() const { return m_highlight; }
 

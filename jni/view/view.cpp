@@ -28,12 +28,20 @@ void CGLEngine::setUp() {
     State& s = *m_state;
     // A context that should have been preserved may be lost all the same, and its textures with it.
     s.contextIsNew = !s.preservesContext || !glIsTexture(s.painter.white());
+    if (!s.contextIsNew) s.painter.takeNames().deleteAll();
     s.painter.Setup();
 }
 
 void CGLEngine::tearDown() {
     m_state->provider.deleteAllTexture();
-    m_state->painter.deleteDefaultTexture();
+    m_state->painter.takeNames().deleteAll();
+}
+
+GlNames CGLEngine::TakeNames() {
+    const std::lock_guard guard(m_state->lock);
+    GlNames names = m_state->painter.takeNames();
+    names.add({m_state->provider.TakeTextures(), {}});
+    return names;
 }
 
 void CGLEngine::Setup() {

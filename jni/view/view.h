@@ -25,6 +25,7 @@
 #include <memory>
 
 #include "jni/events.h"
+#include "jni/view/gl_names.h"
 #include "jni/view/grid.h"
 #include "platform/platform.h"
 #include "platform/types.h"
@@ -54,6 +55,8 @@ public:
     // there was no need.
     bool FindSurface();
     void DrawFrame();
+    // For a view that ends without a last frame: whoever draws next in its context deletes these.
+    GlNames TakeNames();
 
     // --- What the album gives. None of these sends an event, so they may be called under the project lock.
 

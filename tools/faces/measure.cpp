@@ -95,14 +95,15 @@ void measureTiles(const std::string& folder, int every) {
         const char *name, *sheet;
         double tilt;
         int side, smallest;  // of the picture, and of the tile in it
+        int step;            // large pictures take longer
         bool byLabel;
     } kRows[] = {
-        {"frontal", "frontal-test", 0, 200, 64, true},
-        {"frontal, tilted by 30 degrees", "frontal-test", 30, 200, 64, false},
-        {"frontal, small in the picture", "frontal-test", 0, 600, 32, false},
-        {"half", "half-test", 0, 200, 64, false},
-        {"half, tilted by 30 degrees", "half-test", 30, 200, 64, false},
-        {"profile", "profile-test", 0, 200, 64, false},
+        {"frontal", "frontal-test", 0, 200, 64, 1, true},
+        {"frontal, tilted by 30 degrees", "frontal-test", 30, 200, 64, 1, false},
+        {"frontal, small in the picture", "frontal-test", 0, 600, 32, 5, false},
+        {"half", "half-test", 0, 200, 64, 1, false},
+        {"half, tilted by 30 degrees", "half-test", 30, 200, 64, 1, false},
+        {"profile", "profile-test", 0, 200, 64, 1, false},
     };
     for (const auto& row : kRows) {
         Engine engine(row.side);
@@ -110,7 +111,7 @@ void measureTiles(const std::string& folder, int every) {
         Share total;
         std::map<std::string, Share> labels;
         int others = 0;
-        for (int i = 0; i < static_cast<int>(tiles.size()); i += every) {
+        for (int i = 0; i < static_cast<int>(tiles.size()); i += every * row.step) {
             const int size = row.smallest + i % row.smallest;
             auto picture = pictureOf(tiles[i], row.side, size, i / 2 % 2, i % 2 ? -row.tilt : row.tilt);
             const auto faces = engine.find(picture);

@@ -124,15 +124,22 @@ std::vector<Mining::Find> Mining::find(const Cascade<SparseFeature>& cascade, in
     }
     m_passedShare = passed / std::max(tried, 1.0);
 
+    const int tries = 80 * static_cast<int>(m_places.size());
+    revisit({tries, 1.18, 0.5}, finds, wanted,
+            [&](const Place& place) { return keepIfPassing(windowAt(place, facedetect::kWindow)); });
+    return finds;
+}
+
+// No place is taken more than a few times, or the hardest few would be all that a stage learns from.
+template <class Keep>
+void Mining::revisit(Search search, const std::vector<Find>& finds, int wanted, const Keep& keepIfPassing) {
     const int places = static_cast<int>(m_places.size());
     std::vector<int> taken(places);
-    for (int tries = 0; tries < 80 * places && static_cast<int>(finds.size()) < wanted; ++tries) {
+    for (int tries = 0; places && tries < search.tries && static_cast<int>(finds.size()) < wanted; ++tries) {
         const int chosen = m_random.below(places);
-        if (taken[chosen] < kFromOnePlace &&
-            keepIfPassing(windowAt(near(m_places[chosen], 1.18, 0.5), facedetect::kWindow)))
+        if (taken[chosen] < kFromOnePlace && keepIfPassing(near(m_places[chosen], search.size, search.shift)))
             ++taken[chosen];
     }
-    return finds;
 }
 
 std::vector<Mining::Find> Mining::find(const Cascade<FullFeature>& cascade, int scaleIndex, int wanted) {
@@ -140,13 +147,14 @@ std::vector<Mining::Find> Mining::find(const Cascade<FullFeature>& cascade, int 
     std::vector<Find> finds;
     const auto keepIfPassing = [&](const Window& window) {
         const int32_t inverse = inverseDeviationOf(window, scale);
-        if (!inverse || passedStages(cascade, window, scaleIndex, inverse) < static_cast<int>(cascade.size())) return;
+        if (!inverse || passedStages(cascade, window, scaleIndex, inverse) < static_cast<int>(cascade.size()))
+            return false;
         finds.push_back({window, inverse});
+        return true;
     };
-    const int places = static_cast<int>(m_places.size());
-    for (int tries = 0; places && tries < 200000 && static_cast<int>(finds.size()) < wanted * 2 / 3; ++tries)
-        keepIfPassing(windowAt(near(m_places[m_random.below(places)], 1.3, 3), scale.window));
-    for (int tries = 0; tries < 150000 && static_cast<int>(finds.size()) < wanted; ++tries)
+    revisit({1000000, 1.3, 3}, finds, wanted * 2 / 3,
+            [&](const Place& place) { return keepIfPassing(windowAt(place, scale.window)); });
+    for (int tries = 0; tries < 300000 && static_cast<int>(finds.size()) < wanted; ++tries)
         keepIfPassing(windowAt(randomPlace(facedetect::kWindow), scale.window));
     return finds;
 }

@@ -33,6 +33,12 @@ public:
 private:
     Place randomPlace(double largestSide);
     Place near(const Place& place, double size, double shift);
+    struct Search {
+        int tries;
+        double size, shift;  // how far from a place
+    };
+    template <class Keep>
+    void revisit(Search search, const std::vector<Find>& finds, int wanted, const Keep& keepIfPassing);
     Window windowAt(const Place& place, int side);
     const Grey& reduced(const Place& place, Pose& pose);
 

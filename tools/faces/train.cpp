@@ -25,25 +25,25 @@ struct View {
     const char* sheets;
     bool mirrorAtRandom;
     double roll;
-    double loss;      // of faces, in a sparse stage
-    double fullLoss;  // in a full one
+    double looseLoss, loss;  // of faces, in an early sparse stage and in a later one
+    double fullLoss;         // in a full one
     int fillers;
     Names tables, mirrorTables;  // without the latter, the view is its own mirror
 };
 
 // clang-format off
 constexpr View kViews[] = {
-    {"frontal", "frontal-train", true, 0, 0.012, 0.01, 4, {"zfFaceSparseModelTable", "zfFaceModelTable"}, {}},
-    {"roll30", "frontal-train", true, 30, 0.016, 0.01, 0,
+    {"frontal", "frontal-train", true, 0, 0.0072, 0.0132, 0.01, 4, {"zfFaceSparseModelTable", "zfFaceModelTable"}, {}},
+    {"roll30", "frontal-train", true, 30, 0.0096, 0.0176, 0.01, 0,
      {"zfFaceSparseModelTableRoll30", "zfFaceModelTableRoll30"},
      {"zfFaceSparseModelTableRolln30", "zfFaceModelTableRolln30"}},
-    {"yaw60", "half-train", false, 0, 0.018, 0.014, 2,
+    {"yaw60", "half-train", false, 0, 0.0108, 0.0198, 0.014, 2,
      {"zfFaceSparseModelTableyaw60", "zfFaceModelTableyaw60"},
      {"zfFaceSparseModelTableyawn60", "zfFaceModelTableyawn60"}},
-    {"yaw_roll30", "half-train", false, 30, 0.022, 0.014, 0,
+    {"yaw_roll30", "half-train", false, 30, 0.0132, 0.0242, 0.014, 0,
      {"zfFaceModelTable_YAW_Roll_30_sparse", "zfFaceModelTable_YAW_Roll_30"},
      {"zfFaceModelTable_YAW_Roll_30_Mirror_sparse", "zfFaceModelTable_YAW_Roll_30_Mirror"}},
-    {"yaw90", "profile-train", false, 0, 0.025, 0.02, 0,
+    {"yaw90", "profile-train", false, 0, 0.015, 0.0375, 0.02, 0,
      {"zfFaceModelTable_sparse_YAW_90_smallface", "zfFaceModelTable_YAW_90_smallface"},
      {"zfFaceModelTable_sparse_YAW_90_Mirror_smallface", "zfFaceModelTable_YAW_90_Mirror_smallface"}},
 };
@@ -56,9 +56,9 @@ struct SparseSize {
 constexpr SparseSize kSparseStages[] = {{3, 4},   {4, 4},   {6, 4},   {8, 4},   {10, 8},  {13, 8},  {16, 8},
                                         {20, 8},  {25, 8},  {32, 8},  {40, 8},  {100, 8}, {140, 8}, {180, 8},
                                         {220, 8}, {260, 8}, {300, 8}, {300, 8}, {300, 8}};
-constexpr int kFullStages[] = {12, 20, 30, 40, 60, 80, 100, 120, 140, 160};
+constexpr int kFullStages[] = {12, 20, 30, 40, 60, 80, 100, 120, 140, 160, 180, 200};
 constexpr int kSamples = 24000, kMeasured = 5000, kFewest = 1200;
-constexpr int kFullSamples = 8000;
+constexpr int kFullSamples = 16000;
 // Up to this stage a window may still be 1.2 times too large for its face: the search then goes on one level below.
 constexpr int kLooseStages = 11;
 
@@ -110,7 +110,7 @@ public:
             Stage<SparseFeature> stage = Boosting(samples, number < 6 ? 4 : 1, m_random).stage(features);
             addFaces(measured, Faces::kToMeasure, kMeasured);
             measured.finish();
-            stage.threshold = thresholdFor(stage, measured, m_view.loss * (number < kLooseStages ? 0.6 : 1.5));
+            stage.threshold = thresholdFor(stage, measured, number < kLooseStages ? m_view.looseLoss : m_view.loss);
             say("%s, sparse stage %d: %d features, threshold %d", m_view.name, number, features, stage.threshold);
             cascade.push_back(std::move(stage));
             write(m_view.tables.sparse, tableOf(cascade, Side::kBase, m_view.fillers));

@@ -1,6 +1,7 @@
 // The copyright line and the title: their words, their size and their place.
 
 #include <cstring>
+#include <optional>
 
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
@@ -27,20 +28,17 @@ TextKind kindOf(IKv4BookPage& page, IObject& text) {
     return CKV4StrTool::EqualI(name, kWindowCopyright) ? kWindowCopyrightText : kOtherText;
 }
 
-const std::vector<TextPropSet>& textSettings() {
-    static std::vector<TextPropSet> settings;
-    if (settings.empty()) CKv4BookSettingXmlParse().GetTextSetting(settings);
-    return settings;
-}
-
-const TextPropSet* nearestSetting(TextKind kind, tagDSIZE paper) {
+std::optional<TextPropSet> nearestSetting(TextKind kind, tagDSIZE paper) {
     constexpr double kExact = 0.000001, kTooFar = 0.125;  // squares of inches
-    const TextPropSet* nearest = nullptr;
+    // Read each time: every album has a content folder of its own.
+    std::vector<TextPropSet> settings;
+    CKv4BookSettingXmlParse().GetTextSetting(settings);
+    std::optional<TextPropSet> nearest;
     double least = kTooFar;
-    for (const TextPropSet& setting : textSettings()) {
+    for (const TextPropSet& setting : settings) {
         const double dx = setting.paperWidth - paper.cx, dy = setting.paperHeight - paper.cy;
         if (setting.textType != kind || !(dx * dx + dy * dy < least)) continue;
-        nearest = &setting;
+        nearest = setting;
         least = dx * dx + dy * dy;
         if (least < kExact) break;
     }
@@ -88,7 +86,7 @@ bool BKT::GetPeTextPosAndHeightInPage(IKv4BookPage* page, IObject* text, double&
     if (kind == kCoverCopyrightText)
         if (const ProductPtr product = productOf(m_module, paper.specId)) product->GetCoverSize(size);
 
-    const TextPropSet* setting = nearestSetting(kind, size);
+    const auto setting = nearestSetting(kind, size);
     if (!setting) return false;
     position = setting->textPosition;
     height = setting->textHeight;

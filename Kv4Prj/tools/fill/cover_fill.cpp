@@ -28,9 +28,8 @@ void takeOnce(Photos& list, const CQuvStringW& photo) {
 
 size_t moveReadableFirst(IKvBookModuleInternal& module, Photos& photos) {
     IKVFileInfoCache& cache = *module.GetFrameWork()->GetKvFileInfoCache();
-    const auto unreadable = std::ranges::stable_partition(
-        photos, [&](const CQuvStringW& photo) { return cache.GetOrgImgFileDimension(photo).cx > 0; });
-    return photos.size() - unreadable.size();
+    const auto isReadable = [&](const CQuvStringW& photo) { return cache.GetOrgImgFileDimension(photo).cx > 0; };
+    return std::stable_partition(photos.begin(), photos.end(), isReadable) - photos.begin();
 }
 
 bool isCanvasBook(IKv4BookPrj& book) { return CKV4StrTool::EqualI(propertyOf(book, u"luxurybooktype"), u"canvasbook"); }

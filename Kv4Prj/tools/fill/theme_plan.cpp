@@ -34,12 +34,17 @@ std::optional<Pair> findPair(Cells cells, int32_t wanted) {
     return std::nullopt;
 }
 
-// One or two pages that have just so many cells; none when the theme has no such pages.
-ThemePlan findPages(const ThemeOrder& order, int32_t wanted) {
-    if (const auto pair = findPair(order.cells, wanted)) return {pair->begin(), pair->end()};
-    if (const auto spread = findPage(order.cells, wanted); spread && order.layFlat) return {*spread};
-    if (const auto page = findPage(order.cells, wanted / 2); page && wanted % 2 == 0) return {*page, *page};
-    return {};
+// Adds one or two pages that have just so many cells; none when the theme has no such pages.
+bool addPages(const ThemeOrder& order, int32_t wanted, ThemePlan& pages) {
+    const auto add = [&](int32_t page) { pages.push_back(page); };
+    if (const auto pair = findPair(order.cells, wanted)) {
+        for (const int32_t page : *pair) add(page);
+    } else if (const auto spread = findPage(order.cells, wanted); spread && order.layFlat) {
+        add(*spread);
+    } else if (const auto page = findPage(order.cells, wanted / 2); page && wanted % 2 == 0) {
+        add(*page), add(*page);
+    }
+    return !pages.empty();
 }
 
 // The photos that find no cell; negative when cells stay empty.
@@ -79,8 +84,9 @@ void addFittingPages(const ThemeOrder& order, const ThemePlan& draft, ThemePlan&
     const Pair drafted = {draft[plan.size() - 1], draft[plan.size()]};
     const int32_t most = order.cells[drafted[0]] + order.cells[drafted[1]];
     ThemePlan pages;
-    for (int32_t wanted = photos; pages.empty() && wanted < most; ++wanted) pages = findPages(order, wanted);
-    if (pages.empty()) pages.assign(drafted.begin(), drafted.end());
+    for (int32_t wanted = photos; wanted < most && !addPages(order, wanted, pages);) ++wanted;
+    if (pages.empty())
+        for (const int32_t page : drafted) pages.push_back(page);
     plan.insert(plan.end() - 1, pages.begin(), pages.end());
 }
 

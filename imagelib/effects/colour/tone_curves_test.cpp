@@ -90,7 +90,7 @@ TEST(ToneCurves, LevelsGoOverTheChannelsAndThenOverAll) {
     EXPECT_EQ(changedBy({sample(kEffectLevels, param)}, {100, 51, 3}), (Color{155, 245, 245}));
     EXPECT_TRUE(output[0][0] == 255 && output[1][49] == 0 && output[1][150] == 200 && output[3][1] == 9);
 
-    EXPECT_EQ(answerTo(sample(kEffectLevels, param), kColorRgb565), kUnsupported);
+    EXPECT_EQ(answerTo(sample(kEffectLevels, param), kColorGray8), kUnsupported);
     param.level[3].inputWhite = 1;
     EXPECT_EQ(answerTo(sample(kEffectLevels, param)), kBadArgument) << "too narrow";
     param.level[3].inputWhite = 2;

@@ -56,10 +56,8 @@ TEST(AutoLookups, ChangeBrightness) {
     EXPECT_EQ(changedBy({brightness(0)}, {1, 128, 250}, kColorBgr24), (Color{1, 128, 250}));
     EXPECT_EQ(changedBy({brightness(40)}, {0, 64, 128}, kColorBgr24), (Color{0, 94, 155}));
     EXPECT_EQ(changedBy({brightness(INT32_MIN)}, {10, 200, 255}, kColorBgr24), (Color{0, 0, 255}));
-    for (const uint32_t colorId : {kColorBgr24, kColorRgb565, kColorRgb24, kColorBgr565, kColorBgra32, kColorGray8}) {
-        const bool isTaken = colorId == kColorBgr24 || colorId == kColorRgb565;
-        EXPECT_EQ(answerTo(brightness(40), colorId), isTaken ? kOk : kUnsupported) << std::hex << colorId;
-    }
+    EXPECT_EQ(changedBy({brightness(40)}, {0, 64, 128}, kColorRgb24), (Color{0, 94, 155}));
+    EXPECT_EQ(answerTo(brightness(40), kColorGray8), kUnsupported);
 }
 
 TEST(AutoLookups, BeginAFoldButNeverJoinOne) {

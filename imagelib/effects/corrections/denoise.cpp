@@ -256,10 +256,7 @@ std::span<const Effect> denoiseEffects() {
     static constexpr Effect kEffects[] = {
         {.id = kEffectDenoise,
          .recordSize = sizeof(MIPDenoiseParam),
-         .changes =
-             [](const PixelLayout& layout) {
-                 return isFixableRgb(layout.colorId) || layout.colorId == kColorYuvPlanar11;
-             },
+         .changes = [](const PixelLayout& layout) { return isRgb(layout) || layout.colorId == kColorYuvPlanar11; },
          .setUp = setUpDenoise,
          .window = [](const Stage& stage) { return Window::around(isRgb(stage.layout) ? 3 : 5); },
          .slow = denoise,
