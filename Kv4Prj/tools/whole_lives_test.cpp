@@ -7,6 +7,7 @@
 #include <random>
 #include <set>
 
+#include "Kv4Prj/book/inside.h"
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/tools/undo.h"
@@ -339,12 +340,17 @@ private:
         const BookPagePtr page = anyPage();
         const CQuvStringW photo = newPhoto();
         if (photo.IsEmpty()) return tell("no photo");
-        tell("behind page " + std::to_string(book().GetPageIndex(page)) + ": " + nameOf(toUtf8(photo)));
-        if (const auto old = adopt(page->QueryBgSpreadObj())) m_mayGo.insert(toUtf8(layerFileOf(*old)));
-        const int32_t objects = page->GetBgObjsCount();
-        KVPRJ::SetBackground4KVPage(page, nullptr, photo, nullptr);
-        const auto background = adopt(page->QueryBgSpreadObj());
-        if (!background || layerFileOf(*background) != photo || page->GetBgObjsCount() != objects)
+        const bool right = book().IsButterflyBinding() && upTo(2);
+        tell(std::string("behind ") + (right ? "the right half of " : "") + "page " +
+             std::to_string(book().GetPageIndex(page)) + ": " + nameOf(toUtf8(photo)));
+        const auto groundOf = [&] {
+            const Backgrounds grounds = backgroundsOf(*page);
+            return right ? grounds.right : grounds.left;
+        };
+        const int32_t objects = page->GetBgObjsCount() + (groundOf() ? 0 : 1);
+        if (groundOf()) m_mayGo.insert(toUtf8(layerFileOf(*groundOf())));
+        (right ? KVPRJ::SetRBackground4KVPage : KVPRJ::SetBackground4KVPage)(page, nullptr, photo, nullptr);
+        if (!groundOf() || layerFileOf(*groundOf()) != photo || page->GetBgObjsCount() != objects)
             fail("the photo does not take the ground's place");
     }
 
