@@ -41,6 +41,9 @@ CKV4ObjSetLayerFileUndoRedo::Picture CKV4ObjSetLayerFileUndoRedo::present() cons
 
 int32_t CKV4ObjSetLayerFileUndoRedo::restore(const Picture& picture) const {
     if (!m_object) return 0;
+    // Nobody could bring back a photo that has come here since.
+    const CQuvStringW shown = layerFileOf(*m_object);
+    if (!m_object->IsUserImgDemo() && shown != m_before.file && shown != m_after.file) return 1;
     IObject* photo = m_object->GetUserImgObj();
     if (!photo || !picture.layer) {
         m_object->SetLayerFileName(picture.file);

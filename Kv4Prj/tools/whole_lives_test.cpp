@@ -131,6 +131,13 @@ private:
         for (const CQuvStringW& photo : photosOf(book())) names.insert(toUtf8(photo));
         return names;
     }
+    Names twiceInside() const {
+        Names once, twice;
+        for (const BookPagePtr& page : innerPagesOf(book()))
+            for (const CQuvStringW& photo : photosOf(*page))
+                if (!once.insert(toUtf8(photo)).second) twice.insert(toUtf8(photo));
+        return twice;
+    }
     // What the file would be.
     std::string saved() const {
         const auto bytes = projectBytes(*nodeOf(PH::GetSubPage(book().GetPePrj(), 0))->GetProject());
@@ -146,10 +153,8 @@ private:
         for (const std::string& photo : before)
             if (!now.contains(photo) && !m_mayGo.contains(photo) && log.find("): " + photo + "\n") == log.npos)
                 fail("lost without a word: " + nameOf(photo));
-        Names inside;
-        for (const BookPagePtr& page : innerPagesOf(book()))
-            for (const CQuvStringW& photo : photosOf(*page))
-                if (!inside.insert(toUtf8(photo)).second) fail("twice inside: " + nameOf(toUtf8(photo)));
+        for (const std::string& photo : twiceInside())
+            if (!m_mayRepeat.contains(photo)) fail("twice inside: " + nameOf(photo));
         __tag_size size{};
         for (const BookPagePtr& page : innerPagesOf(book())) {
             if (size != __tag_size{} && page->GetFullSize() != size) fail("pages of two sizes");
@@ -381,6 +386,8 @@ private:
                     &comes = back ? edit.photosBefore : edit.photosAfter;
         for (const std::string& photo : goes)
             if (!comes.contains(photo)) m_mayGo.insert(photo);
+        // Another tool may have found a new place for a photo that comes back to its old one.
+        if (edit.others != m_others) m_mayRepeat = twiceInside();
     }
     void undo() { replay(m_done, m_undone, true); }
     void redo() { replay(m_undone, m_done, false); }
@@ -391,7 +398,7 @@ private:
     size_t m_next = 0;  // of the photos that no step has used
     std::vector<Edit> m_done, m_undone;
     int m_others = 0;  // changes that hand out no undo node
-    Names m_mayGo;
+    Names m_mayGo, m_mayRepeat;
     std::string m_story, m_problem;
 };
 
