@@ -47,6 +47,15 @@ TEST(NewPages, OfABookWithoutInnerPagesComeFromTheSeed) {
     }
 }
 
+TEST(NewPages, AreNotMadeWithoutTheirPhotos) {
+    const PlainBook files;
+    const auto book = files.theme();
+    const std::vector<SUBFRAME_FILE_NODE> photos = {{files.photo("photo.jpg"), 64, 48}};
+    EXPECT_TRUE(adopt(book->CreateBookPageFromImgs(1, {}, {}, 0, 0)));
+    EXPECT_FALSE(adopt(book->CreateBookPageFromImgs(0, photos, {}, 0, 0))) << "the book names no layout";
+    EXPECT_FALSE(adopt(book->CreateBookPageFromImgs(1, {}, photos, 0, 0)));
+}
+
 TEST(NewPages, TakeBackgroundsInTurn) {
     const PlainBook files;
     const auto book = files.theme();

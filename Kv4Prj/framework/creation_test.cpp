@@ -176,14 +176,16 @@ TEST(ReloadedBook, GetsThePrintedCoverOfAnotherProductsTemplate) {
 TEST(ReloadedBook, GrowsByTheTemplatesPages) {
     for (const BookFacts& facts : kBooks) {
         SCOPED_TRACE(nameOf(facts.kind));
-        BookShop shop({.kind = facts.kind});
+        BookShop shop({.kind = facts.kind,
+                       .onEveryPage = "objt{ name{fr} tran{@m(1/2400, 1/2400, 0, 0)} subs{ imgi{} rctm{} } }"});
         ASSERT_NE(shop.create(), nullptr);
         ASSERT_NE(shop.reload(), nullptr);
         for (int page = 0; page < 10; ++page) {
             const BookPagePtr added = adopt(GetModInternal()->CreateBookPage(0, 0));
             ASSERT_TRUE(added);
             EXPECT_TRUE(added->IsInner());
-            EXPECT_EQ(cellsOf(*added).size(), 1u);
+            EXPECT_EQ(cellsOf(*added).size(), 2u);
+            for (const auto& cell : cellsOf(*added)) EXPECT_FALSE(layerFileOf(*cell).IsEmpty()) << "nothing to see";
             EXPECT_TRUE(photosOf(*added).empty());
             EXPECT_EQ(added->GetFullSize(), facts.innerPage);
         }

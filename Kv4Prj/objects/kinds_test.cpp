@@ -1,6 +1,7 @@
 // Which kind an object is, and what the kinds answer.
 
 #include "Kv4Prj/tools/undo.h"
+#include "foundation/paths.h"
 #include "testing/plain_book.h"
 
 using namespace ProjectEngine;
@@ -63,6 +64,26 @@ TEST_F(Kinds, OfAnyCellShowPhotosAsTheyWereHeld) {
         EXPECT_TRUE(cell->SetLayerFileName(photo));
         ILayer* layer = PH::GetLayer(cell->GetUserImgObj());
         EXPECT_TRUE(layer->UseExifOrientation() && layer->IsUserImage()) << name;
+    }
+}
+
+TEST_F(Kinds, TellAPhotoFromThePlaceholderOfItsName) {
+    const CQuvStringW placeholder = CKvPath::GetDemoPicFile();
+    std::filesystem::create_directories(files.folder / "trip");
+    const CQuvStringW own = files.photo("trip/demo.jpg"), other = files.photo("other.jpg");
+    for (const char* name : {"fr", "photo"}) {
+        const auto cell = wrapOuter(only("@empty(" + std::string(name) + ", 0, 0, 600, 400)"));
+        for (const CQuvStringW& photo : {own, other, own}) {
+            cell->SetLayerFileName(photo);
+            EXPECT_FALSE(cell->IsUserImgDemo());
+            EXPECT_EQ(photoToCopy(*cell), photo);
+            cell->SetLayerFileName(placeholder);
+            EXPECT_TRUE(cell->IsUserImgDemo());
+        }
+        // As a book has it that was saved beside another content folder.
+        PH::SetPeLayerFileName(cell->GetUserImgObj(), own, true);
+        EXPECT_TRUE(cell->IsUserImgDemo());
+        EXPECT_EQ(photoToCopy(*cell), placeholder);
     }
 }
 
@@ -154,23 +175,43 @@ TEST_F(Kinds, AnswerTheRightsOfTheirObjects) {
     EXPECT_EQ(wrapper->SetEditLayer(1), 0) << "only a picture under a mask of its own";
 }
 
+// On a page with two design sizes, at both.
 TEST_F(Kinds, LetAChildGoWithoutMovingIt) {
-    IObject* object = only("@parent(group, @child(fr, 300, 100, 100) @child(x, 0, 100, 100))");
+    project = files.rawProject(R"(
+        @def member(name, x, wideX)
+            objt{ name{$name} @both(litn, tran{@m(1, 1, $x, 0)}, tran{@m(1, 1, $wideX, 0)}) subs{ @parts(, 100, 100) } }
+        @end
+        @scaledPage(Page1, objt{ name{group} @both(litn, @at(0, 0), @at(600, 0))
+                                 subs{ @parts(, 1000, 800) @member(fr, 300, 500) @member(x, 0, 100) } }))");
+    IPage* page = PH::GetSubPage(project->GetPePrj(), 0);
+    IObject* object = PH::GetSub(page, 0);
     const auto child = share(PH::GetSub(object, 0));
-    const tagDRECT before = rectOf(child);
+    const auto places = [&] {
+        std::string text;
+        for (const int32_t width : {3600, 2400}) {
+            tagPaperInfo_v2 paper;
+            PH::InitPaperInfo(width, 2400, paper);
+            page->SetPaperInfo(&paper);
+            const tagDRECT rect = rectOf(child);
+            text += std::to_string(std::lround(rect.left)) + "-" + std::to_string(std::lround(rect.right)) + " ";
+        }
+        return text;
+    };
+    const std::string before = places();
     const auto group = wrapOuter(object), stranger = wrapOuter(object);
     EXPECT_FALSE(group->RemoveSubObj(stranger, nullptr));
     IKVUndoRedoNode* made = nullptr;
     EXPECT_TRUE(group->RemoveSubObj(adopt(group->QuerySubObj(0)), &made));
     const auto removal = adopt(made);
-    EXPECT_EQ(removal->Undo(), 0);
-    EXPECT_TRUE(isAbout(rectOf(child), before, 0.01)) << "back in its parent";
-    EXPECT_EQ(removal->Redo(), 0);
-    ASSERT_EQ(removal->Undo(), 0);
-    EXPECT_TRUE(group->RemoveSubObj(adopt(group->QuerySubObj(0)), nullptr));
-    EXPECT_EQ(object->GetObjectCount(), 1);
-    PH::GetSubPage(project->GetPePrj(), 0)->InsertObject(-1, child);
-    EXPECT_TRUE(isAbout(rectOf(child), before, 0.01));
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(removal->Undo(), 0);
+        EXPECT_EQ(PH::GetSub(object, 0), child);
+        EXPECT_EQ(places(), before) << "back in its parent";
+        EXPECT_EQ(removal->Redo(), 0);
+        EXPECT_EQ(object->GetObjectCount(), 1);
+    }
+    page->InsertObject(-1, child);
+    EXPECT_EQ(places(), before);
 }
 
 }  // namespace

@@ -4,10 +4,13 @@
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
 #include "Kv4Prj/tools/undo.h"
+#include "foundation/paths.h"
 
 using namespace ProjectEngine;
 
 namespace {
+
+constexpr char16_t kOwnPhotoKey[] = u"bUserDefineImg";
 
 // The page's own holders do not count.
 IObject* hostOf(IObject* object) {
@@ -29,7 +32,31 @@ int32_t IKvPrjObjBase::GetLayerFileName(CQuvStringW& path) {
 }
 
 int32_t IKvPrjObjBase::SetLayerFileName(const char16_t* path, int32_t) {
-    return PH::SetPeLayerFileName(GetPeObj(), path, true);
+    const bool changed = PH::SetPeLayerFileName(GetPeObj(), path, true);
+    const bool own = CKvPath::IsUserImgDemo(path) && !isPlaceholder(path);
+    const bool shown = changed || CKV4StrTool::EqualI(layerFileOf(*this), path);
+    if (shown && own != hasOwnPhoto(GetPeObj())) setOwnPhotoMark(GetPeObj(), own);
+    return changed;
+}
+
+int32_t ownPhotoMark(IObject* cell) { return CObjUserData(cell).GetPropertyInt(kPropertySection, kOwnPhotoKey, -1); }
+
+void setOwnPhotoMark(IObject* cell, int32_t mark) {
+    CObjUserData properties(cell);
+    if (mark < 0)
+        properties.Delete(kPropertySection, kOwnPhotoKey);
+    else
+        properties.SetPropertyInt(kPropertySection, kOwnPhotoKey, mark);
+}
+
+CQuvStringW photoToCopy(IKvPrjObjBase& cell) {
+    const CQuvStringW file = layerFileOf(cell);
+    return !file.IsEmpty() && cell.IsUserImgDemo() ? CKvPath::GetDemoPicFile() : file;
+}
+
+bool isPlaceholder(const char16_t* file) {
+    CQuvStringW placeholder = CKvPath::GetDemoPicFile();
+    return CKV4StrTool::EqualI(file, placeholder) || CKV4StrTool::EqualI(file, CKvPath::BuildExePath(placeholder));
 }
 
 void showUserPhoto(IKvPrjObjBase& cell, const char16_t* photo) {

@@ -44,6 +44,16 @@ inline CQuvStringW layerFileOf(IKvPrjObjBase& object) {
 // Fills a cell or a background with a photo of the user's, upright as the camera was held.
 void showUserPhoto(IKvPrjObjBase& cell, const char16_t* photo);
 
+// The placeholder of an empty cell is known by its name alone, because a saved book names the content folder of its
+// day. So a cell that shows a photo of the user's with that name is marked with 1. Below 0 there is no mark.
+int32_t ownPhotoMark(ProjectEngine::IObject* cell);
+void setOwnPhotoMark(ProjectEngine::IObject* cell, int32_t mark);
+inline bool hasOwnPhoto(ProjectEngine::IObject* cell) { return ownPhotoMark(cell) > 0; }
+// What another cell shall show in this one's place: of an empty cell today's placeholder.
+CQuvStringW photoToCopy(IKvPrjObjBase& cell);
+// Whether that file is today's placeholder.
+bool isPlaceholder(const char16_t* file);
+
 // The wrapper as what its kind says it is, or null:  as<IKvPrjObjFrame>(wrapper).
 template <class Interface>
 Interface* as(IKvPrjObjBase* wrapper) {

@@ -23,7 +23,7 @@ int32_t CKvPrjObj::IsUserImg() {
 
 int32_t CKvPrjObj::IsUserImgDemo() {
     const CQuvStringW file = layerFileOf(*this);
-    return GetPeObj() && (file.IsEmpty() || CKvPath::IsUserImgDemo(file)) && !GetPropInt(u"bUserDefineImg", 0);
+    return GetPeObj() && (file.IsEmpty() || CKvPath::IsUserImgDemo(file)) && !hasOwnPhoto(GetPeObj());
 }
 
 int32_t CKvPrjObj::IsSampleImg() {

@@ -268,6 +268,11 @@ TEST(SizeChange, KeepsTheHalvesOfASpreadApart) {
     ASSERT_TRUE(leftArea && rightArea);
     for (const auto set : {KVPRJ::SetBackground4KVPage, KVPRJ::SetRBackground4KVPage})
         ASSERT_TRUE(set(spread, nullptr, shop.photos[set == KVPRJ::SetRBackground4KVPage], nullptr));
+    ILayer* left = PH::GetLayer(PH::GetSub(spread->GetBackgroundPage(), 0));
+    zoom(left, 1.5);
+    const tagTransInfo chosenPart = placementOf(left);
+    ASSERT_TRUE(KVPRJ::SetRBackground4KVPage(spread, nullptr, shop.photos[2], nullptr));
+    EXPECT_TRUE(PH::operator==(placementOf(left), chosenPart));
 
     KV4_PAPER paper;
     paper.width = 8;

@@ -33,16 +33,16 @@ Cells photoPlacesOf(IKv4BookPrj& book) {
 }
 
 // Empty for an empty cell.
-CQuvStringW photoIn(IKvPrjObjBase& place) {
-    const CQuvStringW file = layerFileOf(place);
-    return CKvPath::IsUserImgDemo(file) ? CQuvStringW() : file;
-}
+CQuvStringW photoIn(IKvPrjObjBase& place) { return place.IsUserImgDemo() ? CQuvStringW() : layerFileOf(place); }
 
 Photos photosOnCoverOf(IKv4BookPrj& book) {
     Photos photos;
-    for (const auto& place : photoPlacesOf(book))
-        if (const CQuvStringW photo = photoIn(*place); !photo.IsEmpty() && std::ranges::count(photos, photo) == 0)
-            photos.push_back(photo);
+    const auto add = [&](const CQuvStringW& photo) {
+        if (!photo.IsEmpty() && std::ranges::count(photos, photo) == 0) photos.push_back(photo);
+    };
+    for (const auto& place : photoPlacesOf(book)) add(photoIn(*place));
+    // On any other cover, users may have put some themselves.
+    std::ranges::for_each(userPhotosOn(coverPagesOf(book)), add);
     return photos;
 }
 

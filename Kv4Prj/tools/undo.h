@@ -52,6 +52,7 @@ private:
         CQuvStringW file;
         CKVAutoPtr<ProjectEngine::ILayer> layer;
         ProjectEngine::tagTransInfo cell;
+        int32_t ownPhotoMark = -1;
     };
     Picture present() const;
     int32_t restore(const Picture& picture) const;

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
 #include "Kv4Prj/tools/undo.h"
@@ -21,7 +23,7 @@ int32_t CKV4ObjTransUndoRedo::restore(tagTransInfo placement) const {
 CKV4ObjSetLayerFileUndoRedo::CKV4ObjSetLayerFileUndoRedo(IKvPrjObjBase* object, const CQuvStringW& before) {
     m_object = object;
     m_before = present();
-    if (m_before.file != before) m_before = {before, {}, {}};
+    if (m_before.file != before) m_before = {before, {}, {}, -1};
 }
 
 CKV4ObjSetLayerFileUndoRedo::~CKV4ObjSetLayerFileUndoRedo() = default;
@@ -33,11 +35,15 @@ CKV4ObjSetLayerFileUndoRedo::Picture CKV4ObjSetLayerFileUndoRedo::present() cons
     if (!m_object) return {};
     IObject* photo = m_object->GetUserImgObj();
     ILayer* layer = PH::GetLayer(photo);
-    return {layerFileOf(*m_object), adopt(layer ? layer->Copy() : nullptr), placementOf(PH::GetMask(photo))};
+    return {layerFileOf(*m_object), adopt(layer ? layer->Copy() : nullptr), placementOf(PH::GetMask(photo)),
+            ownPhotoMark(photo)};
 }
 
 int32_t CKV4ObjSetLayerFileUndoRedo::restore(const Picture& picture) const {
     if (!m_object) return 0;
+    // Nobody could bring back a photo that has come here since.
+    const CQuvStringW shown = layerFileOf(*m_object);
+    if (!m_object->IsUserImgDemo() && shown != m_before.file && shown != m_after.file) return 1;
     IObject* photo = m_object->GetUserImgObj();
     if (!photo || !picture.layer) {
         m_object->SetLayerFileName(picture.file);
@@ -49,6 +55,7 @@ int32_t CKV4ObjSetLayerFileUndoRedo::restore(const Picture& picture) const {
     const bool reshaped = !PH::operator==(placementOf(PH::GetMask(photo)), picture.cell);
     if (photo->SetLayer(layer)) layer.Detach();
     if (reshaped) PH::GetLayer(photo)->FitOut();
+    setOwnPhotoMark(photo, picture.ownPhotoMark);
     return 0;
 }
 
@@ -61,14 +68,21 @@ void CKvSubObjsChangeUndoRedo::record(Objects& objects) const {
 
 int32_t CKvSubObjsChangeUndoRedo::restore(const Objects& objects) const {
     if (!m_element) return -1;
-    std::vector<IObject*> list;
+    std::vector<IObject*> list, leaving;
     std::vector<const Child*> returning;
     for (const Child& child : objects) {
         list.push_back(child.object);
         if (m_element->GetSubObjectIndex(child.object) < 0) returning.push_back(&child);
     }
+    PH::EnumSubObjs(m_element, leaving);
+    std::erase_if(leaving, [&](IObject* object) { return std::ranges::count(list, object) > 0; });
+    // Away from their group, children lie in the units of the page, at each of its design sizes.
+    if (auto* group = dynamic_cast<IObject*>(m_element.get())) {
+        for (IObject* object : leaving) group->Detach(object);
+        for (const Child* child : returning) group->Attach(child->object);
+    }
     PH::ReplaceSubObjs(m_element, list);
-    // While they were away, they lay in the units of the page.
+    // There and back, a place is the same only up to its last digits.
     for (const Child* child : returning) place(child->object, child->placement);
     return 0;
 }

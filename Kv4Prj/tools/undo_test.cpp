@@ -74,6 +74,11 @@ TEST(ObjectUndo, WorksTwiceAndAfterItsPageHasGone) {
             EXPECT_EQ(edit.look(), after);
         }
     }
+    const CQuvStringW later = files.photo("later.png");
+    wrapper->SetLayerFileName(later);
+    EXPECT_EQ(nodes[1]->Undo() & nodes[1]->Redo(), 1);
+    EXPECT_EQ(layerFileOf(*wrapper), later);
+    wrapper->SetLayerFileName(photo);
     ASSERT_TRUE(book->RemovePage(0));
     for (const auto& node : nodes) EXPECT_EQ(node->Undo() | node->Redo(), 0);
 }

@@ -7,6 +7,7 @@
 #include <random>
 #include <set>
 
+#include "Kv4Prj/book/inside.h"
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/tools/undo.h"
@@ -56,6 +57,12 @@ struct Shop : BookShop {
         std::filesystem::remove(coverFile());
         writeFile(productsFile(), "<p><product name='Books'><templates>" + templates + "</templates></product></p>");
         for (int number = 0; number < 60; ++number) all.push_back(addPhoto(std::to_string(number) + ".jpg", number));
+        // The name of what an empty cell shows.
+        for (const int number : {2, 12, 30}) {
+            const std::string trip = "trip" + std::to_string(number);
+            std::filesystem::create_directories(folder / ("Photos/" + trip));
+            all[number] = addPhoto(trip + "/demo.jpg", number);
+        }
         start();
     }
     std::string fileOf(const Theme& theme, BookKind kind) const {
@@ -124,6 +131,13 @@ private:
         for (const CQuvStringW& photo : photosOf(book())) names.insert(toUtf8(photo));
         return names;
     }
+    Names twiceInside() const {
+        Names once, twice;
+        for (const BookPagePtr& page : innerPagesOf(book()))
+            for (const CQuvStringW& photo : photosOf(*page))
+                if (!once.insert(toUtf8(photo)).second) twice.insert(toUtf8(photo));
+        return twice;
+    }
     // What the file would be.
     std::string saved() const {
         const auto bytes = projectBytes(*nodeOf(PH::GetSubPage(book().GetPePrj(), 0))->GetProject());
@@ -139,11 +153,8 @@ private:
         for (const std::string& photo : before)
             if (!now.contains(photo) && !m_mayGo.contains(photo) && log.find("): " + photo + "\n") == log.npos)
                 fail("lost without a word: " + nameOf(photo));
-        Names inside;
-        for (const BookPagePtr& page : innerPagesOf(book()))
-            for (const CQuvStringW& photo : photosOf(*page))
-                if (!inside.insert(toUtf8(photo)).second && !m_mayRepeat.contains(toUtf8(photo)))
-                    fail("twice inside: " + nameOf(toUtf8(photo)));
+        for (const std::string& photo : twiceInside())
+            if (!m_mayRepeat.contains(photo)) fail("twice inside: " + nameOf(photo));
         __tag_size size{};
         for (const BookPagePtr& page : innerPagesOf(book())) {
             if (size != __tag_size{} && page->GetFullSize() != size) fail("pages of two sizes");
@@ -177,9 +188,6 @@ private:
         tell(std::string("template ") + theme.folder +
              (keepsProduct ? "" : " on product " + std::to_string(uint32_t(wanted))));
         if (!keepsProduct) m_shop.framework->SetSelProduct(uint32_t(wanted));
-        // The filling does not take every cover's photos off its list yet.
-        for (const BookPagePtr& cover : coverPagesOf(book()))
-            for (const CQuvStringW& photo : photosOf(*cover)) m_mayRepeat.insert(toUtf8(photo));
         TTplNodeInfo node;
         node.templateFile = wide(m_shop.fileOf(theme, wanted));
         if (m_shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)
@@ -214,8 +222,6 @@ private:
 
     void changeCover() {
         ++m_others;
-        // There it still forgets the photos on the front.
-        if (kind() == BookKind::PrintedFront) return tell("no other cover");
         tell("cover");
         const auto tool = m_shop.tool<IKv4ChangeCover>(IID_Kv4ChangeCover);
         CQuvStringW name;
@@ -339,12 +345,17 @@ private:
         const BookPagePtr page = anyPage();
         const CQuvStringW photo = newPhoto();
         if (photo.IsEmpty()) return tell("no photo");
-        tell("behind page " + std::to_string(book().GetPageIndex(page)) + ": " + nameOf(toUtf8(photo)));
-        if (const auto old = adopt(page->QueryBgSpreadObj())) m_mayGo.insert(toUtf8(layerFileOf(*old)));
-        const int32_t objects = page->GetBgObjsCount();
-        KVPRJ::SetBackground4KVPage(page, nullptr, photo, nullptr);
-        const auto background = adopt(page->QueryBgSpreadObj());
-        if (!background || layerFileOf(*background) != photo || page->GetBgObjsCount() != objects)
+        const bool right = book().IsButterflyBinding() && upTo(2);
+        tell(std::string("behind ") + (right ? "the right half of " : "") + "page " +
+             std::to_string(book().GetPageIndex(page)) + ": " + nameOf(toUtf8(photo)));
+        const auto groundOf = [&] {
+            const Backgrounds grounds = backgroundsOf(*page);
+            return right ? grounds.right : grounds.left;
+        };
+        const int32_t objects = page->GetBgObjsCount() + (groundOf() ? 0 : 1);
+        if (groundOf()) m_mayGo.insert(toUtf8(layerFileOf(*groundOf())));
+        (right ? KVPRJ::SetRBackground4KVPage : KVPRJ::SetBackground4KVPage)(page, nullptr, photo, nullptr);
+        if (!groundOf() || layerFileOf(*groundOf()) != photo || page->GetBgObjsCount() != objects)
             fail("the photo does not take the ground's place");
     }
 
@@ -375,6 +386,8 @@ private:
                     &comes = back ? edit.photosBefore : edit.photosAfter;
         for (const std::string& photo : goes)
             if (!comes.contains(photo)) m_mayGo.insert(photo);
+        // Another tool may have found a new place for a photo that comes back to its old one.
+        if (edit.others != m_others) m_mayRepeat = twiceInside();
     }
     void undo() { replay(m_done, m_undone, true); }
     void redo() { replay(m_undone, m_done, false); }

@@ -76,6 +76,6 @@ int32_t CKv4PrjPage::IsPageEmpty(int32_t) {
 int32_t CKv4PrjPage::CopyImgAndText(IKv4PrjPage* source) {
     HeldObjects from, to;
     if (!source || source->QueryUserImgObjs(from) == 0 || QueryUserImgObjs(to) != countOf(from)) return 0;
-    for (size_t i = 0; i < from.size(); ++i) to[i]->SetLayerFileName(layerFileOf(*from[i]));
+    for (size_t i = 0; i < from.size(); ++i) to[i]->SetLayerFileName(photoToCopy(*from[i]));
     return 1;
 }

@@ -26,10 +26,11 @@ CQuvStringW giveLayoutAndFrame(IKv4BookPrj& book, const PhotoAreas& areas) {
     return algorithm;
 }
 
-void fill(IKvPrjObjSmartPhotoLayout* area, const CQuvStringW& style, const std::vector<SUBFRAME_FILE_NODE>& files) {
-    if (!area) return;
-    if (!style.IsEmpty()) area->SetPropString(u"LayoutStyle", style);
-    area->AddImageFiles(files, nullptr, 0);
+// False when photos found no place, as in a book that names no layout.
+bool fill(IKvPrjObjSmartPhotoLayout* area, const CQuvStringW& style, const std::vector<SUBFRAME_FILE_NODE>& files) {
+    if (area && !style.IsEmpty()) area->SetPropString(u"LayoutStyle", style);
+    const bool filled = area && area->AddImageFiles(files, nullptr, 0);
+    return filled || files.empty();
 }
 
 // A layout may ask for one of its photos behind all others, over the whole page.
@@ -108,8 +109,7 @@ IKv4BookPage* CKv4BookPrj::CreateBookPageFromImgs(int32_t twoHalves, const std::
     if (!page) return nullptr;
     const CQuvStringW style = wholeText(*page->GetPePage(), &IPage::GetDescription);
     const PhotoAreas areas = queryPhotoAreas(*page, true, twoHalves);
-    fill(areas.first, style, leftFiles);
-    fill(areas.second, style, rightFiles);
+    if (!fill(areas.first, style, leftFiles) || !fill(areas.second, style, rightFiles)) return nullptr;
     if (IsSmartEnumLayout()) spreadBackgroundFrames(*page);
     return page.Detach();
 }

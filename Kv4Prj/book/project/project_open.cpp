@@ -34,18 +34,18 @@ void stampIdentity(CPEPropertyWrapper& properties, const char16_t* templatePath)
 
 // The book may be saved anywhere else, and must still find its pictures.
 void makePathsAbsolute(IProject& document) {
-    std::vector<IObject*> objects, locked;
-    PH::EnumPrjObjsRecursive(&document, objects);
-    for (IObject* object : objects) {
-        if (object->IsLockFlagOn()) locked.push_back(object);
-        object->Lock(false);
+    for (int32_t i = 0; i < document.GetPageCount(); ++i) {
+        IPage* page = PH::GetSubPage(&document, i);
+        const LocksLifted free(page);
+        PH::Objects objects;
+        PH::EnumPageObjsRecursive(page, objects);
+        for (IObject* object : objects) {
+            ILayer* layer = PH::GetLayer(object);
+            if (layer && layer->GetType() != kTypeTextLayer &&
+                (!CKvPath::IsUserImgDemo(layer->GetFSRef()) || hasOwnPhoto(object)))
+                layer->SetPathType(kPathAbsolute);
+        }
     }
-    for (IObject* object : objects) {
-        ILayer* layer = PH::GetLayer(object);
-        if (layer && layer->GetType() != kTypeTextLayer && !CKvPath::IsUserImgDemo(layer->GetFSRef()))
-            layer->SetPathType(kPathAbsolute);
-    }
-    for (auto object = locked.rbegin(); object != locked.rend(); ++object) (*object)->Lock(true);
 }
 
 }  // namespace

@@ -28,7 +28,7 @@ tagDSIZE extentOf(IObject* object) {
 IObject* KVPRJ::InitNewFrObjFromPaper(IKvPrjObjBase* oldFrame, IKvPrjObjBase* paper) {
     IKvPrjObjFrame* old = as<IKvPrjObjFrame>(oldFrame);
     if (!old || !paper || old->GetImgObj() != old->GetFrameObj()) return nullptr;
-    auto object = adopt(CKv4PrjFactory::GetInst()->CreateGeneralKvFrameObjFromImgFile(layerFileOf(*old)));
+    auto object = adopt(CKv4PrjFactory::GetInst()->CreateGeneralKvFrameObjFromImgFile(photoToCopy(*old)));
     const auto wrapper = wrapOuter(object);
     IKvPrjObjFrame* frame = as<IKvPrjObjFrame>(wrapper);
     if (!frame) return nullptr;
@@ -52,7 +52,7 @@ int32_t KVPRJ::InitNewFrObjFromOld(IKvPrjObjBase* newFrame, IKvPrjObjBase* oldFr
     IKvPrjObjFrame* frame = as<IKvPrjObjFrame>(newFrame);
     IKvPrjObjFrame* old = as<IKvPrjObjFrame>(oldFrame);
     if (!frame || !old) return 0;
-    frame->SetLayerFileName(layerFileOf(*old));
+    frame->SetLayerFileName(photoToCopy(*old));
     IObject* object = frame->GetPeObj();
     for (int32_t i = 0; i < object->GetObjectCount(); ++i) {
         IObject* part = PH::GetSub(object, i);

@@ -52,7 +52,12 @@ public:
     IKv4BookPage* CreateBookPage(int32_t index, int32_t) override {
         const BookPtr book = currentBook(this);
         if (!book) return nullptr;
-        if (book->IsThemeBook()) return CBookInnerPagesMgrTool(this, nullptr).CreateThemePage(-1, nullptr);
+        if (book->IsThemeBook()) {
+            BookPagePtr page = adopt(CBookInnerPagesMgrTool(this, nullptr).CreateThemePage(-1, nullptr));
+            // Where nothing is shown, nobody would look for a cell.
+            KVPRJ::FillKvPageImgs(page, std::vector<CQuvStringW>());
+            return page.Detach();
+        }
         return book->CreateEmptySmartPage(index, book->IsButterflyBinding(), nullptr);
     }
 

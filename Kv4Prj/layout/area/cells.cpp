@@ -12,7 +12,7 @@ using namespace ProjectEngine;
 namespace {
 
 // The placeholder's picture counts too.
-CQuvStringW photoIn(IKvPrjObjBase& cell) { return cell.IsUserImg() ? layerFileOf(cell) : CQuvStringW(); }
+CQuvStringW photoIn(IKvPrjObjBase& cell) { return cell.IsUserImg() ? photoToCopy(cell) : CQuvStringW(); }
 
 // Whether the cell stays when its photo goes.
 bool outlivesItsPhoto(IKvPrjObjBase& cell, bool onThemePage) {
@@ -43,8 +43,7 @@ int32_t removeFrom(IPage& page, IObject* object, IKVUndoRedoNode** undo) {
 }  // namespace
 
 bool shows(IKvPrjObjBase& cell, const CQuvStringW& photo) {
-    const CQuvStringW shown = layerFileOf(cell);
-    return CKV4StrTool::EqualI(shown, photo) || (CKvPath::IsUserImgDemo(shown) && CKvPath::IsUserImgDemo(photo));
+    return CKV4StrTool::EqualI(layerFileOf(cell), photo) || (cell.IsUserImgDemo() && isPlaceholder(photo));
 }
 
 bool s_GetKvPrjObjsFileCell(IKvPrjObjBase* cell, SUBFRAME_FILE_NODE& photo) {

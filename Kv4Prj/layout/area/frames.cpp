@@ -40,7 +40,7 @@ std::vector<NewCell> replaceCells(IPage& page, bool visibleOnly, const MakeCell&
         const auto oldCell = wrapOuter(old);
         if ((visibleOnly && !old->IsVisible()) || !oldCell->IsUserImg()) continue;
         const CellPlace place = s_GetFrameObjDrect(*old);
-        const CQuvStringW photo = layerFileOf(*oldCell);
+        const CQuvStringW photo = photoToCopy(*oldCell);
         const auto object = adopt(make(*oldCell));
         if (!object) return {};
         takeGesturesOf(object, old);
