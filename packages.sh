@@ -13,7 +13,7 @@ demo_packages=(
 )
 
 test_packages=(
-    ccache lld clang-format libgtest-dev locales
+    ccache lld clang clang-format libgtest-dev locales
     # oracles
     libjpeg62-turbo-dev libjpeg-turbo-progs libimage-exiftool-perl libxml2-utils libyuv-dev jq unicode-data
     libcairo2-dev libpango1.0-dev libgif-dev gifsicle imagemagick

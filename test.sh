@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
 # ./test.sh [PRESET...]
 # Installs what is missing, then builds and tests the whole project for the build machine (normal), under the
-# sanitizers (sanitize), what has many threads under theirs (threads), and for 32-bit ARM (arm). Without a word: all.
+# sanitizers (sanitize), what has many threads under theirs (threads), and for 32-bit ARM (arm). Then it builds the
+# libraries with the other compiler (clang). Without a word: all.
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
@@ -15,7 +16,7 @@ find . -path ./build -prune -o \( -name '*.cpp' -o -name '*.h' \) -print0 |
 ulimit -c 0
 
 presets=("$@")
-(($#)) || presets=(normal sanitize threads arm)
+(($#)) || presets=(normal sanitize threads arm clang)
 for preset in "${presets[@]}"; do
     cmake --workflow --preset "$preset" </dev/null
 done
