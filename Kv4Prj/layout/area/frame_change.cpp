@@ -95,13 +95,11 @@ std::vector<CellPlace> CKvPrjSmartPhotoLayoutObj::placesForFrame(IPage& page, co
     if (photos.empty()) return {};
 
     std::vector<CellPlace> places;
-    if (CKV4StrTool::EqualI(algorithm, kGridLayoutId)) {
-        const auto sample = pageOfLayout(id, photos, newFrame);
-        for (int32_t i = 0; sample && i < sample->GetObjectCount(); ++i)
-            places.push_back(s_GetFrameObjDrect(*PH::GetSub(sample, i)));
-    } else if (s_AdJustKelvanRandLayoutForFrChange(rects, degrees, photos, GetSize(), oldFrame, newFrame, {},
-                                                   algorithm)) {
+    if (s_AdJustKelvanRandLayoutForFrChange(rects, degrees, photos, GetSize(), oldFrame, newFrame, {}, algorithm)) {
         for (size_t i = 0; i < rects.size(); ++i) places.push_back({rects[i], degrees[i]});
+    } else if (const auto sample = pageOfLayout(id, photos, newFrame)) {
+        for (int32_t i = 0; i < sample->GetObjectCount(); ++i)
+            places.push_back(s_GetFrameObjDrect(*PH::GetSub(sample, i)));
     }
     return places;
 }

@@ -7,6 +7,8 @@
 #include "Kv4Prj/layout/cells/repack.h"
 #include "Kv4Prj/layout/cells/shared.h"
 #include "Kv4Prj/layout/cells/slicing.h"
+#include "Kv4Prj/layout/manager.h"
+#include "foundation/string_tools.h"
 #include "platform/rand48.h"
 #include "platform/text.h"
 
@@ -60,6 +62,13 @@ void expectCells(const std::vector<tagDRECT>& cells, const std::vector<tagDRECT>
     for (size_t i = 0; i < cells.size(); ++i)
         for (double tagDRECT::*edge : {&tagDRECT::left, &tagDRECT::top, &tagDRECT::right, &tagDRECT::bottom})
             EXPECT_NEAR(cells[i].*edge, expected[i].*edge, within) << "cell " << i;
+}
+
+std::vector<CQuvStringW> everyLayout() {
+    std::vector<CQuvStringW> ids;
+    for (int32_t index = 0; index < KVSMART::GetLayoutCount(); ++index)
+        ids.push_back(toUtf16(KVSMART::GetLayoutPtr(index)->GetID()).c_str());
+    return ids;
 }
 
 struct Cells : testing::Test {
@@ -150,7 +159,7 @@ TEST_F(Cells, KeepThePhotosShapesAndDoNotOverlap) {
     const auto any = [&](const auto& values) { return values[random() % std::size(values)]; };
     constexpr tagDSIZE kPages[] = {{1000, 800}, {2400, 2400}, {2400, 3000}, {4800, 2400}};
     constexpr tagDSIZE kShapes[] = {{9, 16}, {2, 3}, {3, 4}, {1, 1}, {4, 3}, {3, 2}, {16, 9}};
-    for (const char16_t* id : {kGridLayoutId, kRandomLayoutId, kWindmillLayoutId}) {
+    for (const CQuvStringW& id : everyLayout()) {
         const int32_t most = KVSMART::GetLayoutPtr(id)->GetMaxSupportCellNum();
         for (int draw = 0; draw < 2000; ++draw) {
             Layout layout = {.id = id, .photos = {}, .fitOut = draw % 2 == 0, .page = any(kPages)};
@@ -176,7 +185,7 @@ TEST_F(Cells, KeepThePhotosShapesAndDoNotOverlap) {
 }
 
 TEST_F(Cells, LeaveRoomForAFrameAroundThePhoto) {
-    for (const char16_t* id : {kGridLayoutId, kRandomLayoutId, kWindmillLayoutId}) {
+    for (const CQuvStringW& id : everyLayout()) {
         const Layout layout = {.id = id,
                                .photos = {kPhotos[0], kPhotos[1], kPhotos[2], kPhotos[3]},
                                .page = {1000, 750},
@@ -243,9 +252,11 @@ TEST(LayoutAlgorithms, AreFoundByTheirIdentifiers) {
     } cases[] = {{u"e8b59bd7-fe73-4289-8ed3-defffc651f6b", 6, 3, 0, 0},
                  {kRandomLayoutId, 7, 4, 1, 1},
                  {kWindmillLayoutId, 8, 5, 1, 1}};
-    for (const auto& [id, most, recommended, takesOne, fitsOut] : cases) {
+    for (int32_t index = 0; index < std::ssize(cases); ++index) {
+        const auto& [id, most, recommended, takesOne, fitsOut] = cases[index];
         IBaseLayout* algorithm = KVSMART::GetLayoutPtr(id);
         ASSERT_NE(algorithm, nullptr);
+        EXPECT_TRUE(CKV4StrTool::EqualI(KVSMART::GetLayoutPtr(index)->GetID(), CQuvStringA(id)));
         EXPECT_EQ(algorithm->GetMaxSupportCellNum(), most);
         EXPECT_EQ(algorithm->GetRecommendCellsNum(), recommended);
         LayoutRequest one = {1, 0}, fit = {1, 0};
@@ -258,7 +269,7 @@ TEST(LayoutAlgorithms, AreFoundByTheirIdentifiers) {
     EXPECT_EQ(KVSMART::GetLayoutPtrByName(u"Kelvans2 Layout"), nullptr);
     EXPECT_EQ(KVSMART::GetLayoutPtrByName(nullptr), nullptr);
     EXPECT_EQ(KVSMART::GetLayoutPtr(u"E8B59BD7-FE73-4289-8ED3-DEFFFC651F6C"), nullptr);
-    EXPECT_EQ(KVSMART::GetLayoutPtr(3), nullptr);
+    EXPECT_EQ(KVSMART::GetLayoutPtr(KVSMART::GetLayoutCount()), nullptr);
     EXPECT_EQ(KVSMART::GetLayoutPtr(-1), nullptr);
     for (const auto& [photos, gap] : {std::pair(0, 0.026), {2, 0.026}, {3, 0.022}, {5, 0.014}, {6, 0.01}, {100, 0.01}})
         EXPECT_DOUBLE_EQ(KVSMART::GetCellsGap(photos), gap);
@@ -267,7 +278,7 @@ TEST(LayoutAlgorithms, AreFoundByTheirIdentifiers) {
 TEST(Mirroring, TurnsAGridOver) {
     for (const auto& [id, may] : {std::pair(kGridLayoutId, true), {kWindmillLayoutId, false}}) {
         bool across = !may, down = !may;
-        EXPECT_EQ(_CanFlipLayout(*KVSMART::GetLayoutPtr(id), across, down), may);
+        EXPECT_EQ(_CanFlipLayout(*findLayoutKind(id), across, down), may);
         EXPECT_EQ(std::pair(across, down), std::pair(may, may));
     }
     std::vector<_tagTCELL> cells(3, {.left = 100, .top = 0, .right = 300, .bottom = 50});
@@ -358,6 +369,9 @@ TEST(Repacking, KeepsEachCellsPlace) {
     std::vector<tagDRECT> none;
     std::vector<double> degrees;
     EXPECT_FALSE(s_AdJustKelvanRandLayoutForFrChange(none, degrees, {}, {1000, 1000}, {}, {}, {}, kRandomLayoutId));
+    std::vector<tagDRECT> one = {around(100, 100, 100, 100)};
+    EXPECT_FALSE(s_AdJustKelvanRandLayoutForFrChange(one, degrees, {{1, 1}}, {1000, 1000}, {}, {}, {}, kGridLayoutId))
+        << "it can be laid out anew";
 }
 
 // With frames of no size and photos in their cells' own shapes nothing has to move.

@@ -45,15 +45,13 @@ struct Collage {
     double middleX = 1, middleY = 1;  // half the sides of a windmill's empty middle
 };
 
-// What makes an algorithm of a collage. The cells are arranged without gaps first.
-struct CollageKind {
-    const char *id, *version;
-    const char16_t *name, *description;
-    int32_t mostCells;
+// What a collage does by itself. The cells are arranged without gaps first.
+struct CollageSteps {
     void (*arrange)(Collage&);
     void (*openGaps)(Collage&, const Allowance&);
 };
 
-IBaseLayout* newCollageLayout(const CollageKind& kind);
+// What `LayoutKind::layOut` does for it. Photos beyond the most get empty cells.
+bool layOutCollage(const LayoutTask& task, std::span<_tagTCELL> cells, int32_t mostPhotos, const CollageSteps& steps);
 
 }  // namespace ZP2

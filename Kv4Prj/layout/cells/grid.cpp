@@ -55,142 +55,124 @@ private:
     double m_score = 0;
 };
 
-class CKelvansLayout final : public Parameters {
-public:
-    const char* GetVersion() override { return "1.0.0.5"; }
-    const char* GetID() override { return "E8B59BD7-FE73-4289-8ED3-DEFFFC651F6B"; }
-    const char16_t* GetName() override { return u"Kelvans Layout"; }
-    const char16_t* GetDescription() override { return u"Layout from kelvan"; }
-    int32_t GetMaxSupportCellNum() override { return kMostPhotos; }
-    int32_t GetRecommendCellsNum() override { return kMostPhotos; }
+bool areMixed(const LayoutTask& task) {
+    constexpr double kSame = 1e-7;
+    const auto differ = [](const _tagTSize& a, const _tagTSize& b) {
+        return std::abs(a.width / a.height - b.width / b.height) > kSame;
+    };
+    return std::ranges::adjacent_find(task.photos, differ) != task.photos.end();
+}
 
-    int32_t Reserve(uint32_t command, intptr_t data) override {
-        if (command == kSetBasicLayout) m_basic = data != 0;
-        if (command == kSetFrameSize && data) m_frame = *reinterpret_cast<const _tagTSize*>(data);
-        if (command != kAskPhotoCount || !data) return 0;
-        auto* request = reinterpret_cast<LayoutRequest*>(data);
-        request->acknowledged = 1;
-        return request->value > 1;
-    }
+std::optional<Cells> _GetBaseLayout(const LayoutTask& task) {
+    std::vector<tagDSIZE> photos;
+    for (const _tagTSize& photo : task.photos) photos.push_back(sizeOf(photo));
+    const auto layout = MyFindBestLayout(sizeOf(task.page), sizeOf(task.frame), task.gap, photos);
+    if (!layout) return std::nullopt;
+    Cells cells;
+    for (const tagDRECT& rect : layout->rects) cells.push_back(cellOf(rect, static_cast<int32_t>(cells.size())));
+    return cells;
+}
 
-    int32_t GetLayout(_tagTCELL* cells, int32_t capacity, int32_t& count) override {
-        const auto photos = static_cast<int32_t>(m_photos.size());
-        if (!cells || photos == 0 || capacity < photos) return 0;
-        Rand48 random;
-        std::optional<Cells> found;
-        if (capacity > kMostPhotos) {
-            Best best;
-            for (int32_t tries = 0; tries < kMostTries; ++tries)
-                if (auto grouped = _GetGroupedLayout(random); grouped && best.offer(std::move(*grouped))) break;
-            found = best.cells();
-        } else if (m_basic || photos < 3 || !areMixed()) {
-            found = _GetBaseLayout();
-            if (found) count = 0;
-        } else {
-            found = _GetBaseLayoutEx(random);
+// Another order of the photos may give a more even page. They keep the last order that was tried.
+std::optional<Cells> _GetBaseLayoutEx(LayoutTask& task) {
+    Rand48 random;
+    const auto photos = static_cast<int32_t>(task.photos.size());
+    for (int32_t i = 0; i < photos; ++i) task.photos[i].position = i;
+    Best best;
+    for (int32_t tries = std::min(kMostTries, photos * (photos - 1)); tries > 0; --tries) {
+        if (const auto cells = _GetBaseLayout(task)) {
+            Cells ordered(photos);
+            for (int32_t i = 0; i < photos; ++i) ordered[task.photos[i].position] = (*cells)[i];
+            if (best.offer(std::move(ordered))) break;
         }
-        if (!found) return 0;
-        _tagTCELL* const spare = std::ranges::copy(*found, cells).out;
-        if (capacity > kMostPhotos) std::fill(spare, cells + capacity, _tagTCELL());
-        return 1;
+        for (int32_t i = 1; i < photos; ++i) std::swap(task.photos[i], task.photos[random.next() % (i + 1)]);
     }
+    return best.cells();
+}
 
-private:
-    bool areMixed() const {
-        constexpr double kSame = 1e-7;
-        const auto differ = [](const _tagTSize& a, const _tagTSize& b) {
-            return std::abs(a.width / a.height - b.width / b.height) > kSame;
-        };
-        return std::ranges::adjacent_find(m_photos, differ) != m_photos.end();
+// Consecutive photos, in groups of which none is much smaller than the others.
+std::vector<std::span<const _tagTSize>> drawGroups(std::span<const _tagTSize> all, Rand48& random) {
+    const auto photos = static_cast<int32_t>(all.size());
+    const int32_t least = (photos + kMostPhotos - 1) / kMostPhotos;
+    std::vector<int32_t> sizes;
+    for (int32_t left = photos; left > 0; left -= sizes.back())
+        sizes.push_back(std::min(random.next() % (kMostPhotos + 1 - least) + least, left));
+    std::vector<std::span<const _tagTSize>> groups;
+    for (auto next = all.begin(); !sizes.empty();) {
+        random = Rand48();
+        const auto size = sizes.begin() + random.next() % sizes.size();
+        groups.emplace_back(next, next + *size);
+        next += *size;
+        sizes.erase(size);
     }
+    return groups;
+}
 
-    std::optional<Cells> _GetBaseLayout() const {
+std::optional<Cells> _GetGroupedLayout(const LayoutTask& task, Rand48& random) {
+    if (task.photos.size() > size_t{kMostPhotos} * kMostPhotos) return std::nullopt;
+    std::vector<std::vector<tagDRECT>> groups;
+    std::vector<tagDRECT> outlines;
+    std::vector<tagDSIZE> frames;
+    for (const auto& group : drawGroups(task.photos, random)) {
         std::vector<tagDSIZE> photos;
-        for (const _tagTSize& photo : m_photos) photos.push_back(sizeOf(photo));
-        const auto layout = MyFindBestLayout(sizeOf(m_page), sizeOf(m_frame), m_gap, photos);
+        double shapes = 0;
+        for (const _tagTSize& photo : group) {
+            photos.push_back(sizeOf(photo));
+            shapes += photo.width / photo.height;
+        }
+        const auto layout = MyFindBestLayout({1000 * shapes / group.size(), 1000}, {}, {}, photos);
         if (!layout) return std::nullopt;
-        Cells cells;
-        for (const tagDRECT& rect : layout->rects) cells.push_back(cellOf(rect, static_cast<int32_t>(cells.size())));
-        return cells;
+        groups.push_back(layout->rects);
+        const tagDRECT outline = boundsOf(layout->rects, std::identity());
+        outlines.push_back(outline);
+        frames.push_back({outline.right - outline.left, outline.bottom - outline.top});
     }
+    const auto arranged = MyFindBestLayout(sizeOf(task.page), {}, {}, frames);
+    if (!arranged) return std::nullopt;
 
-    // Another order of the photos may give a more even page. They keep the last order that was tried.
-    std::optional<Cells> _GetBaseLayoutEx(Rand48& random) {
-        const auto photos = static_cast<int32_t>(m_photos.size());
-        for (int32_t i = 0; i < photos; ++i) m_photos[i].position = i;
+    const int32_t gap = std::min(toI32(task.gap.cx * task.page.width), toI32(task.gap.cy * task.page.height)) / 2;
+    Cells cells;
+    for (size_t group = 0; group < groups.size(); ++group) {
+        const tagDRECT& target = arranged->rects[group];
+        const double zoom = (target.right - target.left) / frames[group].cx;
+        for (tagDRECT rect : groups[group]) {
+            RT::ZoomRect(rect, zoom);
+            RT::OffsetRect(rect, target.left - outlines[group].left * zoom, target.top - outlines[group].top * zoom);
+            RT::InflateDRect(rect, -gap, -gap);
+            cells.push_back(cellOf(rect, static_cast<int32_t>(cells.size())));
+        }
+    }
+    return cells;
+}
+
+bool layOut(LayoutTask& task, std::span<_tagTCELL> cells) {
+    std::optional<Cells> found;
+    if (std::ssize(cells) > kMostPhotos) {
+        Rand48 random;
         Best best;
-        for (int32_t tries = std::min(kMostTries, photos * (photos - 1)); tries > 0; --tries) {
-            if (const auto cells = _GetBaseLayout()) {
-                Cells ordered(photos);
-                for (int32_t i = 0; i < photos; ++i) ordered[m_photos[i].position] = (*cells)[i];
-                if (best.offer(std::move(ordered))) break;
-            }
-            for (int32_t i = 1; i < photos; ++i) std::swap(m_photos[i], m_photos[random.next() % (i + 1)]);
-        }
-        return best.cells();
+        for (int32_t tries = 0; tries < kMostTries; ++tries)
+            if (auto grouped = _GetGroupedLayout(task, random); grouped && best.offer(std::move(*grouped))) break;
+        found = best.cells();
+    } else if (task.keepsOrder || task.photos.size() < 3 || !areMixed(task)) {
+        found = _GetBaseLayout(task);
+    } else {
+        found = _GetBaseLayoutEx(task);
     }
-
-    // Consecutive photos, in groups of which none is much smaller than the others.
-    std::vector<std::span<const _tagTSize>> drawGroups(Rand48& random) const {
-        const auto photos = static_cast<int32_t>(m_photos.size());
-        const int32_t least = (photos + kMostPhotos - 1) / kMostPhotos;
-        std::vector<int32_t> sizes;
-        for (int32_t left = photos; left > 0; left -= sizes.back())
-            sizes.push_back(std::min(random.next() % (kMostPhotos + 1 - least) + least, left));
-        std::vector<std::span<const _tagTSize>> groups;
-        for (auto next = m_photos.begin(); !sizes.empty();) {
-            random = Rand48();
-            const auto size = sizes.begin() + random.next() % sizes.size();
-            groups.emplace_back(next, next + *size);
-            next += *size;
-            sizes.erase(size);
-        }
-        return groups;
-    }
-
-    std::optional<Cells> _GetGroupedLayout(Rand48& random) const {
-        if (m_photos.size() > size_t{kMostPhotos} * kMostPhotos) return std::nullopt;
-        std::vector<std::vector<tagDRECT>> groups;
-        std::vector<tagDRECT> outlines;
-        std::vector<tagDSIZE> frames;
-        for (const auto& group : drawGroups(random)) {
-            std::vector<tagDSIZE> photos;
-            double shapes = 0;
-            for (const _tagTSize& photo : group) {
-                photos.push_back(sizeOf(photo));
-                shapes += photo.width / photo.height;
-            }
-            const auto layout = MyFindBestLayout({1000 * shapes / group.size(), 1000}, {}, {}, photos);
-            if (!layout) return std::nullopt;
-            groups.push_back(layout->rects);
-            const tagDRECT outline = boundsOf(layout->rects, std::identity());
-            outlines.push_back(outline);
-            frames.push_back({outline.right - outline.left, outline.bottom - outline.top});
-        }
-        const auto arranged = MyFindBestLayout(sizeOf(m_page), {}, {}, frames);
-        if (!arranged) return std::nullopt;
-
-        const int32_t gap = std::min(toI32(m_gap.cx * m_page.width), toI32(m_gap.cy * m_page.height)) / 2;
-        Cells cells;
-        for (size_t group = 0; group < groups.size(); ++group) {
-            const tagDRECT& target = arranged->rects[group];
-            const double zoom = (target.right - target.left) / frames[group].cx;
-            for (tagDRECT rect : groups[group]) {
-                RT::ZoomRect(rect, zoom);
-                RT::OffsetRect(rect, target.left - outlines[group].left * zoom,
-                               target.top - outlines[group].top * zoom);
-                RT::InflateDRect(rect, -gap, -gap);
-                cells.push_back(cellOf(rect, static_cast<int32_t>(cells.size())));
-            }
-        }
-        return cells;
-    }
-
-    bool m_basic = false;
-};
+    if (!found) return false;
+    const auto spare = std::ranges::copy(*found, cells.begin()).out;
+    if (std::ssize(cells) > kMostPhotos) std::fill(spare, cells.end(), _tagTCELL());
+    return true;
+}
 
 }  // namespace
 
-IBaseLayout* newGridLayout() { return new CKelvansLayout; }
+const LayoutKind kGridLayout = {.id = "E8B59BD7-FE73-4289-8ED3-DEFFFC651F6B",
+                                .version = "1.0.0.5",
+                                .name = u"Kelvans Layout",
+                                .description = u"Layout from kelvan",
+                                .fewestPhotos = 2,
+                                .mostPhotos = kMostPhotos,
+                                .recommended = 3,
+                                .layOut = layOut};
 
 }  // namespace ZP2

@@ -102,16 +102,46 @@ void openGaps(Collage& collage, const Allowance& allowance) {
     }
 }
 
-constexpr CollageKind kRandom = {.id = "AFFBD501-0538-4050-A55B-BFB17E1B3C07",
-                                 .version = "1.0.0.5",
-                                 .name = u"KelvansRandom Layout",
-                                 .description = u"Kelvans2 Layout",
-                                 .mostCells = 7,
-                                 .arrange = arrange,
-                                 .openGaps = openGaps};
+// The collage around cell 0.
+void repack(std::span<RepackedCell> cells, double gap) {
+    const RepackedCell& middle = cells[0];
+    for (size_t i = 1; i < cells.size(); ++i) {
+        RepackedCell& cell = cells[i];
+        const bool left = endsBefore(cell.old.right, middle.old.left);
+        const bool right = endsBefore(middle.old.right, cell.old.left);
+        if (!left && !right) {
+            middle.x > cell.x ? cell.setLeft(middle.left()) : cell.setRight(middle.right());
+            cell.y > middle.y ? cell.setTop(middle.bottom() + gap) : cell.setBottom(middle.top() - gap);
+            continue;
+        }
+        left ? cell.setRight(middle.left() - gap) : cell.setLeft(middle.right() + gap);
+        if (cell.y > middle.old.bottom)
+            cell.setTop(middle.bottom() + gap);
+        else if (cell.y < middle.old.top)
+            cell.setBottom(middle.top() - gap);
+        else if (std::abs(middle.old.top - cell.old.top) < std::abs(middle.old.bottom - cell.old.bottom))
+            cell.setTop(middle.top());
+        else
+            cell.setBottom(middle.bottom());
+    }
+}
+
+constexpr int32_t kMostPhotos = 7;
+
+bool layOut(LayoutTask& task, std::span<_tagTCELL> cells) {
+    return layOutCollage(task, cells, kMostPhotos, {arrange, openGaps});
+}
 
 }  // namespace
 
-IBaseLayout* newRandomLayout() { return newCollageLayout(kRandom); }
+const LayoutKind kRandomLayout = {.id = "AFFBD501-0538-4050-A55B-BFB17E1B3C07",
+                                  .version = "1.0.0.5",
+                                  .name = u"KelvansRandom Layout",
+                                  .description = u"Kelvans2 Layout",
+                                  .fewestPhotos = 1,
+                                  .mostPhotos = kMostPhotos,
+                                  .recommended = 4,
+                                  .layOut = layOut,
+                                  .repack = repack};
 
 }  // namespace ZP2

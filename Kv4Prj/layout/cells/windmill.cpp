@@ -158,16 +158,105 @@ void openGaps(Collage& collage, const Allowance& allowance) {
     lineUp(arms[kLeft], {&CollageCell::y, &CollageCell::h, -1}, y, gap);
 }
 
-constexpr CollageKind kWindmill = {.id = "A6BBC1FE-8B6F-41f9-8B60-CCF7ABAED711",
-                                   .version = "1.0.0.3",
-                                   .name = u"kelvansWindmill Layout",
-                                   .description = u"kelvansWindmill Layout",
-                                   .mostCells = 8,
-                                   .arrange = arrange,
-                                   .openGaps = openGaps};
+void repackPair(const RepackedCell& first, RepackedCell& second, double gap) {
+    if (endsBefore(second.old.right, first.old.left))
+        second.setRight(first.left() - gap);
+    else if (endsBefore(first.old.right, second.old.left))
+        second.setLeft(first.right() + gap);
+    else if (endsBefore(second.old.bottom, first.old.top))
+        second.setBottom(first.top() - gap);
+    else
+        second.setTop(first.bottom() + gap);
+}
+
+void repackThree(RepackedCell& first, RepackedCell& second, RepackedCell& third, double gap) {
+    const bool above = endsBefore(second.old.bottom, std::min(first.old.top, third.old.top));
+    if (above || endsBefore(std::max(first.old.bottom, third.old.bottom), second.old.top)) {
+        first.x > third.x ? third.setRight(first.left() - gap) : third.setLeft(first.right() + gap);
+        above ? second.setBottom(std::min(first.top(), third.top()) - gap)
+              : second.setTop(std::max(first.bottom(), third.bottom()) + gap);
+        return;
+    }
+    const bool reachesLowest = second.old.bottom > first.old.bottom && second.old.bottom > third.old.bottom;
+    for (RepackedCell* other : {&first, &third}) {
+        if (endsBefore(other->old.right, second.old.left)) other->setRight(second.left() - gap);
+        if (endsBefore(second.old.right, other->old.left)) other->setLeft(second.right() + gap);
+        if (reachesLowest && endsBefore(other->old.bottom, second.old.top)) other->setBottom(second.top() - gap);
+        if (!reachesLowest && endsBefore(second.old.bottom, other->old.top)) other->setTop(second.bottom() + gap);
+    }
+}
+
+// Turned so that the arms are right, below, left and above, and back again afterwards.
+void repackArms(std::span<RepackedCell> cells, double gap) {
+    RepackedCell &right = cells[0], &bottom = cells[1], &left = cells[2], &top = cells[3];
+    const bool tieX = right.x == left.x, tieY = bottom.y == top.y;
+    const bool mirrorX = !tieX && !tieY && right.x < left.x;
+    const bool mirrorY = !tieX && !tieY && bottom.y < top.y;
+    // The inner lines of the arms, which stay.
+    const bool rightIsRight = right.x > left.x, bottomIsBelow = bottom.y > top.y;
+    const double rightLine = (rightIsRight ? right : left).old.left - gap / 2;
+    const double leftLine = (rightIsRight ? left : right).old.right + gap / 2;
+    const double topLine = (bottomIsBelow ? top : bottom).old.bottom + gap / 2;
+    const double bottomLine = (bottomIsBelow ? bottom : top).old.top - gap / 2;
+    const auto turn = [&] {
+        for (RepackedCell& cell : cells) {
+            if (mirrorX) cell.x = rightLine + leftLine - cell.x;
+            if (mirrorY) cell.y = topLine + bottomLine - cell.y;
+        }
+    };
+
+    turn();
+    size_t last = cells.size() - 1;
+    const auto extension = [&]() -> RepackedCell* { return last > 3 ? &cells[last--] : nullptr; };
+    right.setLeft(rightLine + gap / 2);
+    right.setTop(topLine + gap / 2);
+    if (RepackedCell* cell = extension()) {
+        cell->setLeft(rightLine + gap / 2);
+        cell->setTop(right.bottom() + gap);
+    }
+    bottom.setRight(rightLine - gap / 2);
+    bottom.setTop(bottomLine + gap / 2);
+    if (RepackedCell* cell = extension()) {
+        cell->setRight(bottom.left() - gap);
+        cell->setTop(bottomLine + gap / 2);
+    }
+    left.setRight(leftLine - gap / 2);
+    left.setBottom(bottomLine - gap / 2);
+    if (RepackedCell* cell = extension()) {
+        cell->setRight(leftLine - gap / 2);
+        cell->setBottom(left.top() - gap);
+    }
+    top.setLeft(leftLine + gap / 2);
+    top.setBottom(topLine - gap / 2);
+    if (RepackedCell* cell = extension()) {
+        cell->setLeft(top.right() + gap);
+        cell->setBottom(topLine - gap / 2);
+    }
+    turn();
+}
+
+void repack(std::span<RepackedCell> cells, double gap) {
+    if (cells.size() == 2) repackPair(cells[0], cells[1], gap);
+    if (cells.size() == 3) repackThree(cells[0], cells[1], cells[2], gap);
+    if (cells.size() > 3) repackArms(cells, gap);
+}
+
+constexpr int32_t kMostPhotos = 8;
+
+bool layOut(LayoutTask& task, std::span<_tagTCELL> cells) {
+    return layOutCollage(task, cells, kMostPhotos, {arrange, openGaps});
+}
 
 }  // namespace
 
-IBaseLayout* newWindmillLayout() { return newCollageLayout(kWindmill); }
+const LayoutKind kWindmillLayout = {.id = "A6BBC1FE-8B6F-41f9-8B60-CCF7ABAED711",
+                                    .version = "1.0.0.3",
+                                    .name = u"kelvansWindmill Layout",
+                                    .description = u"kelvansWindmill Layout",
+                                    .fewestPhotos = 1,
+                                    .mostPhotos = kMostPhotos,
+                                    .recommended = 5,
+                                    .layOut = layOut,
+                                    .repack = repack};
 
 }  // namespace ZP2

@@ -1,6 +1,7 @@
 // Layouts by their names, and the pages of a template's "Layout.tlb".
 
 #include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/layout/cells/algorithm.h"
 #include "Kv4Prj/layout/manager.h"
 #include "Kv4Prj/layout/pages/layout_style.h"
 #include "testing/mutate.h"
@@ -69,20 +70,18 @@ protected:
 }  // namespace
 
 TEST_F(Layouts, AreKnownByTheirNames) {
-    const struct {
-        int32_t index;
-        const char16_t* id;
-        int32_t most;
-    } cases[] = {{0, kGridLayoutId, 6}, {1, kRandomLayoutId, 7}, {2, kWindmillLayoutId, 8}, {3, kTemplateLayoutId, 0}};
-    EXPECT_EQ(manager->GetLayoutCount(), 4);
-    for (const auto& [index, id, most] : cases) {
+    const int32_t algorithms = KVSMART::GetLayoutCount();
+    EXPECT_EQ(manager->GetLayoutCount(), algorithms + 1);
+    for (int32_t index = 0; index <= algorithms; ++index) {
+        ZP2::IBaseLayout* algorithm = KVSMART::GetLayoutPtr(index);
+        const CQuvStringW id(algorithm ? toUtf16(algorithm->GetID()).c_str() : kTemplateLayoutId);
         EXPECT_EQ(CQuvStringW(manager->GetLayoutIDByIndex(index)), id);
-        EXPECT_EQ(manager->GetMaxSupportCellNumByLayoutIndex(index), most) << index;
+        EXPECT_EQ(manager->GetMaxSupportCellNumByLayoutIndex(index), algorithm ? algorithm->GetMaxSupportCellNum() : 0);
         EXPECT_EQ(CQuvStringW(manager->GetActualLayoutIDByName(id)), id);
-        EXPECT_EQ(manager->GetLayoutAttribute(id, kLayoutSmart), index < 3);
+        EXPECT_EQ(manager->GetLayoutAttribute(id, kLayoutSmart), algorithm != nullptr);
         EXPECT_EQ(manager->GetLayoutAttribute(id, kLayoutPhotoAsBackground), 0);
     }
-    for (const int32_t outside : {-1, 4}) {
+    for (const int32_t outside : {-1, algorithms + 1}) {
         EXPECT_EQ(manager->GetLayoutIDByIndex(outside), nullptr);
         EXPECT_EQ(manager->GetMaxSupportCellNumByLayoutIndex(outside), 0);
     }
@@ -101,17 +100,18 @@ TEST_F(Layouts, MayGetFurtherNames) {
     Entity other(u"other",
                  u"<l><UserImgAsBackground>Yes</UserImgAsBackground><Smart>1</Smart><LayoutGUID>"
                  u"A6BBC1FE-8B6F-41f9-8B60-CCF7ABAED711</LayoutGUID></l>");
+    const int32_t index = manager->GetLayoutCount();
     EXPECT_EQ(manager->AddLayout(&other, 0), 1);
-    EXPECT_EQ(manager->GetLayoutCount(), 5);
+    EXPECT_EQ(manager->GetLayoutCount(), index + 1);
     EXPECT_EQ(CQuvStringW(manager->GetActualLayoutIDByName(u"Other")), kWindmillLayoutId);
-    EXPECT_EQ(manager->GetMaxSupportCellNumByLayoutIndex(4), 8) << "the windmill's";
+    EXPECT_EQ(manager->GetMaxSupportCellNumByLayoutIndex(index), 8) << "the windmill's";
     EXPECT_EQ(manager->GetLayoutAttribute(u"other", kLayoutPhotoAsBackground), 1);
 
     Entity same(u"OTHER", u"no XML");
     EXPECT_EQ(manager->AddLayout(&same, 0), 0);
-    EXPECT_EQ(manager->GetLayoutCount(), 5);
+    EXPECT_EQ(manager->GetLayoutCount(), index + 1);
     EXPECT_EQ(manager->GetLayoutAttribute(u"other", kLayoutPhotoAsBackground | kLayoutSmart), 0);
-    EXPECT_EQ(manager->GetMaxSupportCellNumByLayoutIndex(4), 8) << "its pages stay";
+    EXPECT_EQ(manager->GetMaxSupportCellNumByLayoutIndex(index), 8) << "its pages stay";
     EXPECT_EQ(manager->AddLayout(nullptr, 0), 0);
 }
 
@@ -172,7 +172,7 @@ TEST_F(Layouts, OfTheTemplateTakeTurns) {
     std::vector<int32_t> counts;
     EXPECT_EQ(manager->GetPhotosLists(kTemplateLayoutId, counts), 1);
     EXPECT_EQ(counts, (std::vector{3}));
-    EXPECT_EQ(manager->GetMaxSupportCellNumByLayoutIndex(3), 3);
+    EXPECT_EQ(manager->GetMaxSupportCellNumByLayoutIndex(manager->GetLayoutCount() - 1), 3);
 
     IKVDesignLayoutMgr::Pages pages;
     EXPECT_EQ(manager->CreatePageLayouts(kTemplateLayoutId, 3, {2400, 1600}, pages), 3) << "one of each style";
