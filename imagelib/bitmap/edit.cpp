@@ -102,7 +102,7 @@ Result MdUtilInitPPPara(const MBITMAP* source, const MBITMAP* destination, const
     *destinationFormat = describe(*destination, destinationRect);
     *param = {};
     param->resample = kResampleBilinear;
-    param->stageMode = 256;
+    param->stageMode = kBlocksAndRim;
     param->alpha = 255;
     return kOk;
 }

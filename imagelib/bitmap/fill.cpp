@@ -144,7 +144,7 @@ Result convertPixel(ZMCMHandle manager, uint32_t colorId, const uint8_t (&pixel)
     if (!y || !u || !v) return kBadArgument;
     const MPPFormat to = {colorId, 1, 1, nullptr}, from = {kColorBgr24, 1, 1, nullptr};
     MPPParam param = {};
-    param.stageMode = 256;
+    param.stageMode = kBlocksAndRim;
     param.alpha = 255;
     MdPPWrapperHandle wrapper = nullptr;
     MPPHandle conversion = nullptr;

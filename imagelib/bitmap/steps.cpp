@@ -69,7 +69,7 @@ Result prepareBand(MdStepLoadRecord& load, uint32_t nativeColor, const StepOptio
     const MPPFormat to = {target.colorId, target.width, target.height, nullptr};
     MPPParam param = {};
     param.resample = int32_t(options.resample);
-    param.stageMode = 256;
+    param.stageMode = kBlocksAndRim;
     param.dither = 1;
     param.alpha = 255;
     const auto copyTable = [](const int32_t* offsets, std::unique_ptr<MChromaTable>& table) {

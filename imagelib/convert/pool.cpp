@@ -32,7 +32,7 @@ bool isAlphaPixel(uint32_t colorId) { return MdUtilsGetColorDepth(colorId) == 32
 
 PPRequest requestFor(const MPPFormat& to, const MPPFormat& from, const MPPParam& param) {
     PPRequest request = {to.colorId, from.colorId, to.width, to.height, from.width, from.height, param, {}};
-    request.param.stageMode = 1;
+    request.param.stageMode = kSinglePixels;
     request.param.cpuLevel = 0;
     const bool resized = to.width != from.width || to.height != from.height;
     if (resized && isAlphaPixel(to.colorId) && isAlphaPixel(from.colorId)) request.param.resample = kResampleNearest;

@@ -18,7 +18,7 @@ using MdIPWrapperHandle = struct MdIPWrapperRecord*;
 
 extern "C" {
 
-// The records stay as they are. The conversion is always planned with stageMode 1 and cpuLevel 0, and pictures of
+// The records stay as they are. The conversion is always planned with kSinglePixels and cpuLevel 0, and pictures of
 // 32-bit pixels that change their size are sampled nearest.
 ZEL_EXPORT Result MdPPWrapperCreateEx(ZMCMHandle manager, MdPPWrapperHandle* wrapper, const MPPFormat* destination,
                                       const MPPFormat* source, const MPPParam* param, MPPHandle* handle);

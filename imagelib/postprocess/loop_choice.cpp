@@ -23,25 +23,26 @@ bool isRgb888To565(const PixelLayout& from, const PixelLayout& to) {
 
 int chooseBlockMode(const StagePlan& plan, int wished, bool adjusted) {
     const PixelLayout &from = plan.src, &to = plan.dst;
-    if (wished < 2 || wished > 4) return 1;
+    if (wished < kSmallBlocks || wished > kBilinearBlocks) return kSinglePixels;
     const auto anySampling = [](const PixelLayout& layout) {
         return layout.code == kLayoutAnyPlanar || layout.code == kLayoutAnyPlanarVu;
     };
-    if (anySampling(from) || anySampling(to) || from.family == Family::Palette) return 1;
+    if (anySampling(from) || anySampling(to) || from.family == Family::Palette) return kSinglePixels;
 
-    const bool upright = plan.rotate == 0 || plan.rotate == 3 || plan.rotate == 5;
+    const bool upright = plan.rotate == 0 || plan.rotate == kTurnBy90 || plan.rotate == kTurnBy270;
     const bool untouched = !adjusted && !plan.mapsYuv;
     int mode = wished;
-    if (mode == 4 && !(plan.bilinear && from.code == kLayoutI420 && to.code == kLayoutI420 && upright && untouched))
-        mode = 3;
-    if (mode == 3) {
+    if (mode == kBilinearBlocks &&
+        !(plan.bilinear && from.code == kLayoutI420 && to.code == kLayoutI420 && upright && untouched))
+        mode = kLargeBlocks;
+    if (mode == kLargeBlocks) {
         const bool bilinearNv12 = from.code == kLayoutI420 && to.code == kLayoutNv12 && (plan.bilinear || !upright);
         const bool blueFirstToNv12 = from.family == Family::Rgb && from.field[0].position == 16 &&
                                      from.field[1].position == 8 && from.field[2].position == 0 &&
                                      to.code == kLayoutNv12;
         const bool resampledOtherwise = (plan.bilinear || from.packed || to.packed) && !plan.sameSize;
         const bool fromSemiPlanar = !plan.bilinear && from.semiPlanar420() && to.code != kLayoutI420;
-        if (bilinearNv12 || blueFirstToNv12 || resampledOtherwise || fromSemiPlanar) mode = 2;
+        if (bilinearNv12 || blueFirstToNv12 || resampledOtherwise || fromSemiPlanar) mode = kSmallBlocks;
     }
     return mode;
 }
@@ -52,17 +53,18 @@ Loop chooseLoop(const StagePlan& plan, int mode, bool adjusted) {
     const bool doubled = plan.stepX == kOnePixel / 2 && plan.stepY == kOnePixel / 2;
     if (plan.rotate == 0 && !adjusted) {
         if (from.code == kLayoutYyuv && isRgb565(to) && plan.sameSize) return Loop::YyuvToRgb565;
-        if (mode == 3 && plan.dither && nearest) {
+        if (mode == kLargeBlocks && plan.dither && nearest) {
             if (from.code == kLayoutI420 && from.standard == kStudio601 && isRgb565(to)) return Loop::I420ToRgb565;
             if (isRgb888To565(from, to)) return Loop::Rgb888ToRgb565;
         }
-        if (mode == 3 && from.code == kLayoutI420 && to.code == kLayoutNv21 && plan.sameSize && !plan.mapsYuv)
+        if (mode == kLargeBlocks && from.code == kLayoutI420 && to.code == kLayoutNv21 && plan.sameSize &&
+            !plan.mapsYuv)
             return Loop::I420ToSemiPlanar;
     }
     switch (mode) {
-        case 4:
+        case kBilinearBlocks:
             return Loop::I420Bilinear;
-        case 3:
+        case kLargeBlocks:
             if (from.code == kLayoutI420 && to.code == kLayoutNv12 && !plan.mapsYuv) return Loop::I420ToSemiPlanar;
             if (plan.sameSize) {
                 const bool turnedToSemiPlanar = plan.kind == Kind::RgbToYuv && to.semiPlanar420() && plan.rotate != 0;
@@ -71,7 +73,7 @@ Loop chooseLoop(const StagePlan& plan, int mode, bool adjusted) {
             }
             if (plan.kind == Kind::YuvToRgb && doubled && to.bits == 16) return Loop::AnyToAny2x2;
             return to.rgb() ? Loop::AnyToRgb2x2Stretch : Loop::AnyToYuv4x4Stretch;
-        case 2:
+        case kSmallBlocks:
             return plan.sameSize ? Loop::AnyToAnyFix : Loop::AnyToAnyStretch;
         default:
             return Loop::AnyToAny;
@@ -80,7 +82,7 @@ Loop chooseLoop(const StagePlan& plan, int mode, bool adjusted) {
 
 // The word-wide bodies take groups of four source pixels as they lie in memory, so blocks must begin on a group.
 FixBody chooseBody(const StagePlan& plan, int mode) {
-    if (plan.loop != Loop::AnyToAnyFix || mode != 3) return FixBody::Any;
+    if (plan.loop != Loop::AnyToAnyFix || mode != kLargeBlocks) return FixBody::Any;
     if (plan.src.semiPlanar420() || plan.dst.semiPlanar420()) return FixBody::Any;
     const auto aligned = [](bool mirrored, int64_t srcOrg, int64_t dstOrg, int64_t dstSize) {
         return ((mirrored ? srcOrg + dstOrg + dstSize : srcOrg - dstOrg) & 3) == 0;

@@ -11,12 +11,6 @@
 
 using namespace postprocess;
 
-namespace {
-
-constexpr int32_t kThreeStages = 256;
-
-}  // namespace
-
 // Single pixels can do everything; blocks are for the inside of a rectangle, where they fit.
 struct MPPHandleRecord {
     int32_t stageMode;
@@ -41,7 +35,7 @@ Result makeStage(const MPPFormat& destination, const MPPFormat& source, const MP
     if (result == kOk) result = makeRoutine(stage->plan, stage->routine);
     // Blocks that store what single pixels store are only worth having where they are faster: as generated code.
     const bool faster = stage->routine.code && stage->plan.loop != Loop::AnyToAny;
-    const bool useless = blockMode != 1 && !faster && anyWalkDoes(stage->plan);
+    const bool useless = blockMode != kSinglePixels && !faster && anyWalkDoes(stage->plan);
     if (result != kOk || useless) {
         destroyStage(stage);
         return result;
@@ -52,18 +46,18 @@ Result makeStage(const MPPFormat& destination, const MPPFormat& source, const MP
 
 Result makeStages(const MPPFormat& destination, const MPPFormat& source, const MPPParam& param, MPPHandle handle) {
     // One frame for all three: blocks need no aligned frame, since they only get the aligned inside of a rectangle.
-    int32_t fitAlign = param.stageMode == kThreeStages ? 1 : 0;
+    int32_t fitAlign = param.stageMode == kBlocksAndRim ? 1 : 0;
     Result result = kOk;
-    if (param.stageMode == kThreeStages) {
-        result = makeStage(destination, source, param, 2, fitAlign, handle->smallBlocks);
-        if (result == kOk) result = makeStage(destination, source, param, 3, fitAlign, handle->blocks);
-    } else if (param.stageMode == 2) {
-        result = makeStage(destination, source, param, 2, fitAlign, handle->smallBlocks);
-    } else if (param.stageMode == 3 || param.stageMode == 4) {
+    if (param.stageMode == kBlocksAndRim) {
+        result = makeStage(destination, source, param, kSmallBlocks, fitAlign, handle->smallBlocks);
+        if (result == kOk) result = makeStage(destination, source, param, kLargeBlocks, fitAlign, handle->blocks);
+    } else if (param.stageMode == kSmallBlocks) {
+        result = makeStage(destination, source, param, kSmallBlocks, fitAlign, handle->smallBlocks);
+    } else if (param.stageMode == kLargeBlocks || param.stageMode == kBilinearBlocks) {
         result = makeStage(destination, source, param, param.stageMode, fitAlign, handle->blocks);
     }
     if (result != kOk) return result;
-    return makeStage(destination, source, param, 1, fitAlign, handle->pixels);
+    return makeStage(destination, source, param, kSinglePixels, fitAlign, handle->pixels);
 }
 
 template <class Plane>
@@ -89,7 +83,7 @@ void runSplit(const MPPHandleRecord& handle, const Planes& planes, const Rect& a
     for (const Rect& strip : around) runStage(*handle.pixels, planes, intersect(strip, area));
 }
 
-// Three stages: words can be stored when everything lies on addresses and in frames that are multiples of 4.
+// With a rim: words can be stored when everything lies on addresses and in frames that are multiples of 4.
 bool allowsWords(const StagePlan& plan, const Planes& planes) {
     const auto aligned = [](const uint8_t* plane, int32_t pitch) {
         return ((reinterpret_cast<uintptr_t>(plane) | static_cast<uint32_t>(pitch)) & 3) == 0;
@@ -108,7 +102,7 @@ void run(const MPPHandleRecord& handle, const Planes& planes, const Rect* wanted
     const Stage* blocks = handle.blocks ? handle.blocks : handle.smallBlocks;
     int32_t align = blocks ? blocks->plan.blockSize : 1;
     bool pastTheEdge = false;
-    if (handle.stageMode == kThreeStages) {
+    if (handle.stageMode == kBlocksAndRim) {
         const bool words = allowsWords(plan, planes);
         blocks = words ? handle.blocks : handle.smallBlocks;
         align = words ? 4 : 2;

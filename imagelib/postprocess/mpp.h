@@ -21,12 +21,33 @@ struct MPPFormat {
 };
 static_assert(sizeof(MPPFormat) == (sizeof(void*) == 8 ? 24 : 16));
 
+// How a handle goes through a picture.
+enum StageMode : int32_t {
+    kSinglePixels = 1,
+    // In blocks where the formats allow it.
+    kSmallBlocks = 2,
+    kLargeBlocks = 3,
+    kBilinearBlocks = 4,
+    kBlocksAndRim = 256,  // blocks inside and single pixels around them
+};
+
+// How the source lies in the destination: its axes are exchanged first, then x and y are mirrored. Turns are clockwise.
+enum MPPTurn : uint32_t {
+    kUpright = 0,
+    kExchangeAxes = 1,
+    kMirrorX = 2,
+    kMirrorY = 4,
+    kTurnBy90 = kExchangeAxes | kMirrorX,
+    kTurnBy180 = kMirrorX | kMirrorY,
+    kTurnBy270 = kExchangeAxes | kMirrorY,
+};
+
 // All zero converts the whole source as it is, sampling nearest; set `alpha` to 255 when the destination has one.
 struct MPPParam {
     int32_t resample;  // kResampleNearest or kResampleBilinear
-    uint32_t rotate;  // bit 0 exchanges the axes, then bit 1 mirrors x and bit 2 y: 3 is 90 degrees, 5 is 270, 6 is 180
-    int32_t cpuLevel;  // 0; 2, 3 and 4 are levels of ARM instructions, 5 aligns the inner part of stageMode 256 exactly
-    int32_t stageMode;   // 1 pixel by pixel; 2 to 4 in blocks; 256 blocks inside and single pixels around them
+    uint32_t rotate;   // an MPPTurn
+    int32_t cpuLevel;  // 0; 2, 3 and 4 are levels of ARM instructions, 5 aligns the inner part of kBlocksAndRim exactly
+    int32_t stageMode;   // a StageMode
     uint32_t fitFlags;   // 1 keeps the ratio with borders left unwritten, 2 keeps it by cropping the source
     int32_t dither;      // 1 dithers into 16-bit RGB
     int32_t brightness;  // these three from -128 to 128, 0 changes nothing; they act on YUV and grey sources

@@ -97,9 +97,9 @@ Result planFormats(const MPPFormat& destination, const MPPFormat& source, StageP
 // What the caller asks for, as it stands.
 void planWishes(const MPPParam& param, uint32_t destinationId, StagePlan& plan) {
     plan.rotate = param.rotate & 7;
-    plan.transpose = plan.rotate & 1;
-    plan.mirrorX = plan.rotate & 2;
-    plan.mirrorY = plan.rotate & 4;
+    plan.transpose = plan.rotate & kExchangeAxes;
+    plan.mirrorX = plan.rotate & kMirrorX;
+    plan.mirrorY = plan.rotate & kMirrorY;
     plan.resample = param.resample;
     plan.dither = param.dither == 1 && destinationId >> 24 == 0x15;
     plan.cpuLevel = param.cpuLevel;
@@ -155,21 +155,21 @@ Result planStage(const MPPFormat& destination, const MPPFormat& source, const MP
     plan.bilinear = param.resample == kResampleBilinear && !plan.sameSize;
     plan.notShrinking = axes[0].step <= kOnePixel && axes[1].step <= kOnePixel;
     int mode = chooseBlockMode(plan, blockMode, adjusted);
-    if (fitAlign == 0) fitAlign = mode == 2 ? 2 : mode == 3 ? 4 : 1;
+    if (fitAlign == 0) fitAlign = mode == kSmallBlocks ? 2 : mode == kLargeBlocks ? 4 : 1;
     if (axes[0].step != axes[1].step) {
         if (param.fitFlags & 1) fitDestination(axes, fitAlign);
         if (param.fitFlags & 2) fitSource(axes, fitAlign);
     }
     if (axes[0].step == 0 || axes[1].step == 0) return kBadArgument;
     plan.sameSize = sameSize();
-    if (plan.sameSize && mode == 4) mode = 3;
-    if (plan.sameSize && mode == 3 && plan.mapsYuv) mode = 2;
+    if (plan.sameSize && mode == kBilinearBlocks) mode = kLargeBlocks;
+    if (plan.sameSize && mode == kLargeBlocks && plan.mapsYuv) mode = kSmallBlocks;
     planGeometry(axes, plan);
 
     plan.samePixels = samePixels(plan);
     plan.loop = chooseLoop(plan, mode, adjusted);
     plan.body = chooseBody(plan, mode);
-    plan.blockSize = static_cast<uint8_t>(mode > 2 ? 4 : mode);
+    plan.blockSize = mode == kSinglePixels ? 1 : mode == kSmallBlocks ? 2 : 4;
     plan.walk = makeWalk(plan);
     if (plan.mapsYuv) makeYuvMap(plan.src.standard, plan.dst.standard, adjustment, plan.yuvMap);
     if (plan.kind == Kind::YuvToRgb) makeRgbTables(plan.src, plan.dst, adjustment, plan.rgbTables);

@@ -220,9 +220,9 @@ struct StagePlan {
     uint32_t palette[256];  // R in bits 16 to 23, G in 8 to 15, B in 0 to 7; 2^bits entries
 };
 
-// Plans one stage into a cleared record. `blockMode` 1 goes pixel by pixel, 2 to 4 in blocks where the formats allow
-// it. Borders that keep the ratio are multiples of `fitAlign`. Stages of one handle must agree on it: with 0 the stage
-// takes what suits its blocks, and says so.
+// Plans one stage into a cleared record. `blockMode` is any StageMode but kBlocksAndRim. Borders that keep the ratio
+// are multiples of `fitAlign`. Stages of one handle must agree on it: with 0 the stage takes what suits its blocks, and
+// says so.
 Result planStage(const MPPFormat& destination, const MPPFormat& source, const MPPParam& param, int32_t blockMode,
                  int32_t& fitAlign, StagePlan& plan);
 

@@ -70,7 +70,8 @@ struct MIMGSession {
     uint32_t processMode = 3;  // bit 0: reads into YUV are allowed
     MIMGProgressProc progress = nullptr;
     void* progressUser = nullptr;
-    uint32_t value24 = 0, value25 = 0;
+    uint32_t joinableStrips = 0;  // a save writes a strip of a larger picture,
+    uint32_t wholeHeight = 0;     // which is this high
 
     struct Listener {
         MIMGListenerProc call;

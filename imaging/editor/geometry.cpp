@@ -2,26 +2,33 @@
 
 #include <algorithm>
 #include <climits>
+#include <iterator>
 #include <utility>
 
 #include "imagelib/components/fixed_point.h"
+#include "imagelib/postprocess/mpp.h"
 
 namespace {
 
-// Every type is an exchange of the axes (bit 0) followed by mirroring x (bit 1) and y (bit 2). In this form transforms
-// compose by themselves.
-constexpr uint8_t kTurns[8] = {0, 2, 4, 3, 6, 5, 1, 7};
-constexpr uint8_t kTypes[8] = {0, 6, 1, 3, 2, 5, 4, 7};
+// As an MPPTurn, transforms compose by themselves.
+constexpr uint8_t kTurns[] = {kUpright,   kMirrorX,   kMirrorY,      kTurnBy90,
+                              kTurnBy180, kTurnBy270, kExchangeAxes, kExchangeAxes | kMirrorX | kMirrorY};
+constexpr uint8_t kTypes[] = {kAsItIs,       kTurnedBy90ThenAcross, kMirroredAcross, kTurnedBy90,
+                              kMirroredDown, kTurnedBy270,          kTurnedBy180,    kTurnedBy90ThenDown};
+
+constexpr bool isType(uint32_t type) { return type < std::size(kTurns); }
 
 constexpr uint32_t after(uint32_t first, uint32_t second) {
-    if (second & 1) first = (first & 1) | (first & 2) << 1 | (first & 4) >> 1;
+    if (second & kExchangeAxes)
+        first = (first & kExchangeAxes) | (first & kMirrorX ? kMirrorY : kUpright) |
+                (first & kMirrorY ? kMirrorX : kUpright);
     return first ^ second;
 }
 
 template <class Number>
 void transform(uint32_t type, const __tag_rect& frame, Number* x, Number* y) {
-    if (type == 0) return;
-    if (type > 7) {
+    if (type == kAsItIs) return;
+    if (!isType(type)) {
         *x = *y = 0;
         return;
     }
@@ -30,8 +37,8 @@ void transform(uint32_t type, const __tag_rect& frame, Number* x, Number* y) {
         std::swap(*x, *y);
         std::swap(width, height);
     }
-    if (kTurns[type] & 2) *x = width - *x;
-    if (kTurns[type] & 4) *y = height - *y;
+    if (kTurns[type] & kMirrorX) *x = width - *x;
+    if (kTurns[type] & kMirrorY) *y = height - *y;
 }
 
 template <class Rect, class Transform>
@@ -97,14 +104,14 @@ Result findStrips(const MBITMAP& bitmap, const __tag_rect& rect, int32_t stripWi
 
 }  // namespace
 
-uint32_t conversionTurn(uint32_t type) { return type > 7 ? 0 : kTurns[type]; }
+uint32_t conversionTurn(uint32_t type) { return isType(type) ? kTurns[type] : 0; }
 
 void MRotType2RotFlip(uint32_t type, int32_t* degrees, uint32_t* flip) {
     constexpr int32_t kDegrees[8] = {0, 0, 0, 90, 180, 270, 90, 90};
     constexpr uint32_t kFlips[8] = {kFlipNone, kFlipHorizontal, kFlipVertical,   kFlipNone,
                                     kFlipNone, kFlipNone,       kFlipHorizontal, kFlipVertical};
-    *degrees = type > 7 ? 0 : kDegrees[type];
-    *flip = type > 7 ? kFlipNone : kFlips[type];
+    *degrees = isType(type) ? kDegrees[type] : 0;
+    *flip = isType(type) ? kFlips[type] : kFlipNone;
 }
 
 uint32_t MRotFlip2RotType(int32_t degrees, uint32_t flip) {
@@ -113,25 +120,30 @@ uint32_t MRotFlip2RotType(int32_t degrees, uint32_t flip) {
         if (degrees < 0) degrees += 360;
         flip = kFlipNone;
     }
-    const uint32_t turn = degrees == 90 ? 3 : degrees == 180 ? 6 : degrees == 270 ? 5 : 0;
-    const uint32_t mirror = flip == kFlipHorizontal ? 2 : flip == kFlipVertical ? 4 : 0;
+    const uint32_t turn = degrees == 90    ? kTurnBy90
+                          : degrees == 180 ? kTurnBy180
+                          : degrees == 270 ? kTurnBy270
+                                           : kUpright;
+    const uint32_t mirror = flip == kFlipHorizontal ? kMirrorX : flip == kFlipVertical ? kMirrorY : kUpright;
     return kTypes[after(turn, mirror)];
 }
 
 void MMergeRotType(uint32_t next, uint8_t* current) {
-    *current = next > 7 || *current > 7 ? 0 : kTypes[after(kTurns[*current], kTurns[next])];
+    const bool known = isType(next) && isType(*current);
+    *current = known ? kTypes[after(kTurns[*current], kTurns[next])] : uint8_t{kAsItIs};
 }
 
 uint32_t MRotTypeSub(uint32_t from, uint32_t to) {
-    if (from < 1 || from > 7) return to;
+    if (from == kAsItIs || !isType(from)) return to;
     auto type = static_cast<uint8_t>(MGetReverseTransform(from));
-    if (to >= 1 && to <= 7) MMergeRotType(to, &type);
+    if (to != kAsItIs && isType(to)) MMergeRotType(to, &type);
     return type;
 }
 
 uint32_t MGetReverseTransform(uint32_t type) {
-    if (type > 7) return 0;
-    return type == 3 ? 5 : type == 5 ? 3 : type;
+    if (type == kTurnedBy90) return kTurnedBy270;
+    if (type == kTurnedBy270) return kTurnedBy90;
+    return isType(type) ? type : uint32_t{kAsItIs};
 }
 
 void CRD_TransPos(uint32_t type, const __tag_rect& frame, int32_t* x, int32_t* y) { transform(type, frame, x, y); }
@@ -139,11 +151,11 @@ void CRD_TransPos(uint32_t type, const __tag_rect& frame, int32_t* x, int32_t* y
 void CRD_TransPos_DB(uint32_t type, const __tag_rect& frame, double* x, double* y) { transform(type, frame, x, y); }
 
 void CRD_TransRect(uint32_t type, const __tag_rect& frame, __tag_rect* rect) {
-    if (type != 0) transformCorners(rect, [&](int32_t* x, int32_t* y) { transform(type, frame, x, y); });
+    if (type != kAsItIs) transformCorners(rect, [&](int32_t* x, int32_t* y) { transform(type, frame, x, y); });
 }
 
 void CRD_TransRect_DB(uint32_t type, const __tag_rect& frame, RectD* rect) {
-    if (type != 0) transformCorners(rect, [&](double* x, double* y) { transform(type, frame, x, y); });
+    if (type != kAsItIs) transformCorners(rect, [&](double* x, double* y) { transform(type, frame, x, y); });
 }
 
 void CRD_TransInfo(uint32_t type, int32_t* width, int32_t* height, __tag_rect* rect) {

@@ -5,13 +5,23 @@
 #include "imagelib/pixels/planes.h"
 
 // Quarter turns, sizes and rectangles. Points lie on the edges of pixels, so rectangles map exactly.
-//
-// A ROTATION TYPE is one of the eight ways to lay a picture onto its new frame:
-// 0 as it is, 1 mirrored left to right, 2 top to bottom, 3, 4 and 5 turned by 90, 180 and 270 degrees clockwise,
-// 6 turned by 90 and then mirrored left to right, 7 turned by 90 and then mirrored top to bottom.
 
-constexpr bool exchangesAxes(uint32_t type) { return type == 3 || type == 5 || type == 6 || type == 7; }
-// The same as post-processing takes it, see MPPParam::rotate.
+// The eight ways to lay a picture onto its new frame. Turns are clockwise.
+enum RotationType : uint32_t {
+    kAsItIs,
+    kMirroredAcross,  // left to right
+    kMirroredDown,
+    kTurnedBy90,
+    kTurnedBy180,
+    kTurnedBy270,
+    kTurnedBy90ThenAcross,
+    kTurnedBy90ThenDown,
+};
+
+constexpr bool exchangesAxes(uint32_t type) {
+    return type == kTurnedBy90 || type == kTurnedBy270 || type == kTurnedBy90ThenAcross || type == kTurnedBy90ThenDown;
+}
+// The same as an MPPTurn.
 uint32_t conversionTurn(uint32_t type);
 
 void MRotType2RotFlip(uint32_t type, int32_t* degrees, uint32_t* flip);

@@ -48,8 +48,8 @@ enum MIMGUserData : uint32_t {
     kUserMarks = 21,       // get: 20 bytes, left as they are
     kUserReserved = 22,    // get: no photo knows it
     kUserPhotoValue = 23,  // set: only kept, as are the next two
-    kUserValue24 = 24,
-    kUserValue25 = 25,
+    kUserJoinableStrips = 24,
+    kUserWholeHeight = 25,
 };
 
 // Which part of a rectangle the screen-size copies can deliver.

@@ -49,11 +49,12 @@ Result openEncoder(MIMGSession& session, SaveRun& save, uint32_t fileFormat, uin
     const auto set = [&](uint32_t id, void* value, size_t size) {
         return MIEnc_SetProp(save.encoder, id, value, static_cast<int32_t>(size));
     };
-    const int32_t height = session.value24 ? static_cast<int32_t>(session.value25) : save.size.cy;
+    const int32_t height = session.joinableStrips ? static_cast<int32_t>(session.wholeHeight) : save.size.cy;
     uint32_t bands = colorId, range = 0, wholeBmp = 1;
     Result result =
         MIEnc_Create(session.manager, save.stream, fileFormat, save.size.cx, height, colorId, &save.encoder);
-    if (result == kOk && session.value24) result = set(kPropJoinableStrips, &session.value24, sizeof session.value24);
+    if (result == kOk && session.joinableStrips)
+        result = set(kPropJoinableStrips, &session.joinableStrips, sizeof session.joinableStrips);
     if (result == kOk) result = set(kPropColor, &bands, sizeof bands);
     if (result == kOk) result = MUtils_GetITURMask(session.manager, &range);
     if (result == kOk) result = set(kPropYuvRange, &range, sizeof range);

@@ -223,10 +223,10 @@ Result MIMG_SetUserData(MIMG_HANDLE image, uint32_t id, const void* data, uint32
             return takeNumber(data, size, &image->highThreshold);
         case kUserStream:
             return switchStream(*image, data, size);
-        case kUserValue24:
-            return takeNumber(data, size, &image->value24);
-        case kUserValue25:
-            return takeNumber(data, size, &image->value25);
+        case kUserJoinableStrips:
+            return takeNumber(data, size, &image->joinableStrips);
+        case kUserWholeHeight:
+            return takeNumber(data, size, &image->wholeHeight);
         default:
             return kUnsupported;
     }
@@ -261,10 +261,10 @@ Result MIMG_GetUserData(MIMG_HANDLE image, uint32_t id, void* data, uint32_t siz
             return data && size == 20 ? kOk : kBadArgument;
         case kUserReserved:
             return withPhoto(image, [](MBImgDO&) { return kUnsupported; });
-        case kUserValue24:
-            return give(data, size, image->value24);
-        case kUserValue25:
-            return give(data, size, image->value25);
+        case kUserJoinableStrips:
+            return give(data, size, image->joinableStrips);
+        case kUserWholeHeight:
+            return give(data, size, image->wholeHeight);
         default:
             return kUnsupported;
     }

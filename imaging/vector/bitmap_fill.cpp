@@ -44,7 +44,7 @@ private:
     }
 
     int within(int64_t at, int size) const {
-        if (m_brush.type != 4) return static_cast<int>(std::clamp<int64_t>(at, 0, size - 1));
+        if (m_brush.type != kTiledBrush) return static_cast<int>(std::clamp<int64_t>(at, 0, size - 1));
         const auto rest = static_cast<int>(at % size);
         return rest < 0 ? rest + size : rest;
     }
@@ -53,7 +53,7 @@ private:
 
     _GRGBA mixedAt(Place p) const {
         const auto isBeyond = [](int64_t at, int size) { return at < 0 || at > (int64_t{size} - 1) * kOne; };
-        if (m_brush.type != 4 && (isBeyond(p.u, m_bitmap.width) || isBeyond(p.v, m_bitmap.height)))
+        if (m_brush.type != kTiledBrush && (isBeyond(p.u, m_bitmap.width) || isBeyond(p.v, m_bitmap.height)))
             return read(column(p.u), row(p.v));
         const int left = column(p.u), right = column(p.u + kOne), top = row(p.v), bottom = row(p.v + kOne);
         const _GRGBA corners[] = {read(left, top), read(right, top), read(left, bottom), read(right, bottom)};
@@ -74,18 +74,19 @@ private:
         const int format = m_bitmap.format;
         switch (m_bitmap.bitsPerPixel) {
             case 8: {
-                if (format == 8) return {*p, *p, *p, alpha};
-                if ((format != 24 && format != 280) || *p >= m_bitmap.paletteCount || !m_bitmap.palette) return {};
-                const uint8_t* entry = m_bitmap.palette + *p * (format == 24 ? 3 : 4);
-                return {entry[0], entry[1], entry[2], format == 24 ? alpha : entry[3]};
+                if (format == kYglGrey) return {*p, *p, *p, alpha};
+                if ((format != kYgl888 && format != kYgl8888) || *p >= m_bitmap.paletteCount || !m_bitmap.palette)
+                    return {};
+                const uint8_t* entry = m_bitmap.palette + *p * (format == kYgl888 ? 3 : 4);
+                return {entry[0], entry[1], entry[2], format == kYgl888 ? alpha : entry[3]};
             }
             case 16:
-                if (format == 12) return {wide(p[0] << 4), wide(p[1] & 0xF0), wide(p[1] << 4), alpha};
+                if (format == kYgl444) return {wide(p[0] << 4), wide(p[1] & 0xF0), wide(p[1] << 4), alpha};
                 return {wide(p[0] << 1 | 7), wide(p[0] << 6 | 7 | (p[1] & 0xE0) >> 2), wide(p[1] << 3 | 7), 255};
             case 24:
                 return {p[0], p[1], p[2], alpha};
             case 32:
-                if (format == 280) return {p[0], p[1], p[2], p[3]};
+                if (format == kYgl8888) return {p[0], p[1], p[2], p[3]};
                 return {p[1], p[2], p[3], alpha};
             default:
                 return {};

@@ -49,7 +49,7 @@ _GPEN* yglCreatePen(_GPEN* pen) {
 
 void* yglCreateSolidBrush(_GRGBA colour) {
     auto* brush = makeBlock<GSolidBrush>();
-    if (brush) brush->type = 1, brush->colour = colour;
+    if (brush) brush->type = kSolidBrush, brush->colour = colour;
     return brush;
 }
 

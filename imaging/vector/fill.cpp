@@ -170,7 +170,7 @@ void GMeshAa::paintRow(int y, const int16_t (&windings)[4], Painter painter) con
 template <int Scale>
 void GMeshAa::renderFill(int y, const int16_t (&windings)[4], GOffscreen& offscreen) {
     constexpr int kSamples = 4 / Scale;
-    const bool evenOdd = m_rule != 1;
+    const bool evenOdd = m_rule != kNonZeroRule;
     if (m_layer != kFillMono && !evenOdd) {
         if (m_styleCount > 0)
             paintRow<Scale>(y, windings, MultiPainter<kSamples>{{offscreen, y}, m_styles, m_styleCount, canvasMode});
@@ -179,8 +179,8 @@ void GMeshAa::renderFill(int y, const int16_t (&windings)[4], GOffscreen& offscr
     GFillStyle* style = m_styleCount > 1 ? m_styles[1] : nullptr;
     if (!style) return;
     if constexpr (Scale == 1)
-        if (m_layer == kFillMono && canvasMode == kColours && offscreen.format() == 4128 && !offscreen.mask &&
-            style->isOneColour()) {
+        if (m_layer == kFillMono && canvasMode == kColours && offscreen.format() == kYglPremultiplied &&
+            !offscreen.mask && style->isOneColour()) {
             const _GRGBA colour = style->GetPixel(0, 0);
             if (evenOdd) return paintRow<1>(y, windings, PackedPainter<true>(offscreen, y, colour));
             return paintRow<1>(y, windings, PackedPainter<false>(offscreen, y, colour));

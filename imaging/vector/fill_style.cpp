@@ -59,13 +59,13 @@ GFillStyle* GFillStyle::createClip() { return new (std::nothrow) GFillStyleClip;
 GFillStyle* GFillStyle::create(const GBrush& brush, const Setup& setup) {
     if (setup.mode == kCoverage) return createClip();
     switch (brush.type) {
-        case 1:
+        case kSolidBrush:
             return new (std::nothrow) GFillStyleSolid(static_cast<const GSolidBrush&>(brush), setup);
-        case 2:
-        case 3:
+        case kLinearBrush:
+        case kRadialBrush:
             return createGradientFill(static_cast<const GGradientBrush&>(brush), setup);
-        case 4:
-        case 5:
+        case kTiledBrush:
+        case kStretchedBrush:
             return createBitmapFill(static_cast<const GBmpBrush&>(brush), setup);
         default:
             return nullptr;

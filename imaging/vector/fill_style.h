@@ -12,7 +12,7 @@ enum GCanvasMode : uint32_t {
 
 // Every brush begins with this.
 struct GBrush {
-    int32_t type;                     // 1 solid, 2 and 3 gradients, 4 and 5 bitmaps
+    int32_t type;                     // a GBrushType
     const GMatrix* matrix = nullptr;  // brush to user space; null: identity
     const GCxform* cxform = nullptr;
 };

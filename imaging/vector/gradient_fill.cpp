@@ -12,7 +12,7 @@ enum Spread { kPad = 1, kReflect = 2 };
 class GFillStyleGradient final : public GFillStyle {
 public:
     GFillStyleGradient(const GGradientBrush& brush, const Setup& setup)
-        : GFillStyle(setup.mode), m_isLinear(brush.type == 2), m_spread(brush.spread) {
+        : GFillStyle(setup.mode), m_isLinear(brush.type == kLinearBrush), m_spread(brush.spread) {
         InitColorGradient(brush);
         if (m_mode != kColours) {
             // Masks take a brightness, in red.

@@ -79,7 +79,7 @@ void GMeshAa::SetBrushes(const void* const* brushes, int32_t count) {
         else
             continue;
         // Brushes of other kinds draw nothing.
-        if (!m_styles[i] && brush && brush->type >= 1 && brush->type <= 5) error |= 1;
+        if (!m_styles[i] && brush && brush->type >= kSolidBrush && brush->type <= kStretchedBrush) error |= 1;
     }
 }
 

@@ -128,7 +128,7 @@ private:
     GMatrix m_userMatrix, m_matrix;  // as given, and in the size of our pixels
     GClip m_clip;
     __tag_rect m_clipPixels = {};
-    uint32_t m_rule = 1;
+    uint32_t m_rule = kNonZeroRule;
     _EFillLayer m_layer = kFillMono;
     bool m_testing = false;
     GPointInShape m_test;

@@ -8,17 +8,17 @@ namespace {
 
 int bytesOf(int format) {
     switch (format) {
-        case 8:
+        case kYglGrey:
             return 1;
-        case 12:
-        case 15:
-        case 16:
-        case 268:
+        case kYgl444:
+        case kYgl555:
+        case kYgl565:
+        case kYgl4444:
             return 2;
-        case 18:
-        case 24:
+        case kYgl666:
+        case kYgl888:
             return 3;
-        case 4128:
+        case kYglPremultiplied:
             return 4;
         default:
             return 0;
@@ -105,26 +105,26 @@ bool GOffscreen::cut(int& x, int y, int& end) const {
 
 void GOffscreen::store(_GRGBA c, uint8_t* pixel) const {
     switch (m_format) {
-        case 8:
+        case kYglGrey:
             *pixel = c.red;
             break;
-        case 12:
-        case 268:
+        case kYgl444:
+        case kYgl4444:
             store16(pixel, pack12(c));
             break;
-        case 15:
+        case kYgl555:
             store16(pixel, pack15(c));
             break;
-        case 16:
+        case kYgl565:
             store16(pixel, pack16(c));
             break;
-        case 18:
+        case kYgl666:
             pack18(pixel, c.red, c.green, c.blue);
             break;
-        case 4128:
+        case kYglPremultiplied:
             pixel[3] = 255;
             [[fallthrough]];
-        case 24:
+        case kYgl888:
             pixel[0] = c.blue, pixel[1] = c.green, pixel[2] = c.red;
             break;
     }
@@ -133,31 +133,31 @@ void GOffscreen::store(_GRGBA c, uint8_t* pixel) const {
 void GOffscreen::BlendPx(_GRGBA c, uint8_t* pixel) const {
     const int coverage = c.alpha;
     if (coverage == 0) return;
-    if (m_format == 8) {
+    if (m_format == kYglGrey) {
         *pixel = static_cast<uint8_t>(mix(*pixel, c.red, coverage + 1));
         return;
     }
-    if (m_format == 268) return;
+    if (m_format == kYgl4444) return;
     if (coverage >= 240) return store(c, pixel);
     switch (m_format) {
-        case 12:
+        case kYgl444:
             blend444(pixel, pack12(c), coverage);
             break;
-        case 15:
+        case kYgl555:
             blend565(pixel, pack15(c), coverage, 0x03E07C1F);
             break;
-        case 16:
+        case kYgl565:
             blend565(pixel, pack16(c), coverage, 0x07E0F81F);
             break;
-        case 18:
+        case kYgl666:
             blend666(pixel, c, coverage + 1);
             break;
-        case 24: {
+        case kYgl888: {
             const uint8_t colour[] = {c.blue, c.green, c.red};
             for (int i = 0; i < 3; ++i) pixel[i] = static_cast<uint8_t>(mix(pixel[i], colour[i], coverage + 1));
             break;
         }
-        case 4128:
+        case kYglPremultiplied:
             blendPremultiplied(pixel, c, coverage);
             break;
     }
@@ -217,9 +217,9 @@ void GOffscreen::Clear(_GRGBA c) {
     int x = 0, end = m_width;
     if (!cut(x, m_top, end)) return;
     uint8_t* first = address(x, m_top);
-    if (m_format == 12 || m_format == 268) {
+    if (m_format == kYgl444 || m_format == kYgl4444) {
         store16(first, pack12(c) | c.alpha >> 4 << 12);
-    } else if (m_format == 4128 && c.alpha < 255) {
+    } else if (m_format == kYglPremultiplied && c.alpha < 255) {
         std::memset(first, 0, 4);
         blendPremultiplied(first, c, c.alpha);
     } else {

@@ -53,26 +53,26 @@ void combine16(const uint8_t* source, const uint8_t* back, uint8_t* out) {
 
 int32_t yglCombineOffScr(const _GOFFSCR* source, const _GOFFSCR* back, const _GOFFSCR* destination) {
     if (!source || !back || !destination || !source->pixels || !back->pixels || !destination->pixels) return 0;
-    if (source->format != 4128 || back->format != destination->format) return 0;
+    if (source->format != kYglPremultiplied || back->format != destination->format) return 0;
     void (*combine)(const uint8_t*, const uint8_t*, uint8_t*);
     int bytes = 2;
     switch (back->format) {
-        case 4128:
+        case kYglPremultiplied:
             combine = combinePremultiplied32, bytes = 4;
             break;
-        case 32:
+        case kYgl888Padded:
             combine = combine32, bytes = 4;
             break;
-        case 24:
+        case kYgl888:
             combine = combine24, bytes = 3;
             break;
-        case 16:
+        case kYgl565:
             combine = combine16<5, 6, 5>;
             break;
-        case 15:
+        case kYgl555:
             combine = combine16<5, 5, 5>;
             break;
-        case 12:
+        case kYgl444:
             combine = combine16<4, 4, 4>;
             break;
         default:

@@ -12,4 +12,6 @@ void GPointInShape::AddLine(bool isStroke, _GPOINT top, _GPOINT bottom, int wind
     if (int64_t{top.x} + product(bottom.x - top.x, way) <= m_point.x) (isStroke ? m_stroke : m_fill) += winding;
 }
 
-bool GPointInShape::EndShape() const { return m_stroke != 0 || (m_rule == 1 ? m_fill != 0 : (m_fill & 1) != 0); }
+bool GPointInShape::EndShape() const {
+    return m_stroke != 0 || (m_rule == kNonZeroRule ? m_fill != 0 : (m_fill & 1) != 0);
+}

@@ -117,11 +117,11 @@ struct spline {
         for (int32_t i = 0, next = 0; i < typeCount; ++i) {
             constexpr int kPointsOf[] = {0, 1, 1, 3, 2, 0};
             const int type = types[i];
-            if (type == 0 || type > 5) continue;
-            if (kPointsOf[type] > pointCount - next || (type != 1 && !start)) return false;
-            if (type == 1) {
+            if (type < kMove || type > kClose) continue;
+            if (kPointsOf[type] > pointCount - next || (type != kMove && !start)) return false;
+            if (type == kMove) {
                 start = &points[next];
-            } else if (type == 5) {
+            } else if (type == kClose) {
                 const _GPOINT line[] = {points[next - 1], *start};
                 if (!add(line, 2)) return false;
             } else if (!add(&points[next - 1], kPointsOf[type] + 1)) {

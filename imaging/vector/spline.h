@@ -9,8 +9,10 @@ GFixed curveLength(const _GPOINT* points, int count);
 
 struct spline;
 
-// Types: 1 move, 2 line, 4 quadratic, 3 cubic, 5 close; others are skipped. Null: no memory, too long, more points
-// needed than given, or a path that doesn't begin with a move.
+enum PathStep : uint8_t { kMove = 1, kLine = 2, kCubic = 3, kQuadratic = 4, kClose = 5 };
+
+// Types are those of PathStep; others are skipped. Null: no memory, too long, more points needed than given, or a path
+// that doesn't begin with a move.
 spline* bcpCurveCreate(const _GPOINT* points, int32_t pointCount, const uint8_t* types, int32_t typeCount);
 void bcpCurveDestroy(spline* curve);
 int32_t bcpCurveGetLength(const spline* curve);

@@ -29,10 +29,24 @@ struct _GMATRIX {
     friend bool operator==(const _GMATRIX&, const _GMATRIX&) = default;
 };
 
+// How pixels are stored: the names tell the bits of red, green and blue.
+enum GPixelFormat : int32_t {
+    kYglGrey = 8,
+    kYgl444 = 12,
+    kYgl555 = 15,
+    kYgl565 = 16,
+    kYgl666 = 18,  // in three bytes
+    kYgl888 = 24,
+    kYgl888Padded = 32,   // only to combine with
+    kYgl4444 = 256 + 12,  // an offscreen takes its alpha from yglClear alone
+    kYgl8888 = 256 + 24,  // only to fill with
+    kYglPremultiplied = 4096 + 32,
+};
+
 // The caller's pixels and where their first one lies.
 struct _GOFFSCR {
     int32_t x, y, width, height;
-    int32_t format;  // 8 grey; 12, 15, 16 two bytes; 18, 24 three; 4128 premultiplied; negative: red and blue swapped
+    int32_t format;  // a GPixelFormat; negative: red and blue swapped
     int32_t pitch;   // bytes from row to row
     uint8_t* pixels;
 };
@@ -53,13 +67,22 @@ struct _GGRADIENT {
     _GRGBA colour;
 };
 
-// A picture to fill with. It must outlive its brush.
+// A picture to fill with. It must outlive its brush. With 8 bits a pixel, kYgl888 and kYgl8888 are those of its
+// palette.
 struct _GBITMAP {
     int32_t format, width, height;
     int32_t bitsPerPixel, pitch;
     const uint8_t* pixels;
     const uint8_t* palette;
     int32_t paletteCount;
+};
+
+enum GBrushType : int32_t {
+    kSolidBrush = 1,
+    kLinearBrush = 2,
+    kRadialBrush = 3,
+    kTiledBrush = 4,      // repeats its picture
+    kStretchedBrush = 5,  // stretches its picture's border outwards
 };
 
 enum _EFillLayer : uint8_t {
@@ -89,7 +112,9 @@ void yglDestroyMask(GRender* render);
 void yglMoveMask(GRender* render, int32_t x, int32_t y);
 void yglClear(GRender* render, const _GRGBA* colour);  // null: white
 
-// --- A shape is a path between these two. Rule 1 is non-zero, all others are even-odd.
+constexpr uint32_t kNonZeroRule = 1;  // all others are even-odd
+
+// --- A shape is a path between these two.
 int32_t yglBeginShape(GRender* render, uint32_t rule, _EFillLayer layer, const _RENDERPARAM* param);
 int32_t yglEndShape(GRender* render);
 void yglMoveTo(GRender* render, int32_t x, int32_t y);
@@ -117,10 +142,10 @@ void yglUsePen(GRender* render, int32_t index);
 // The limit for miters in pixels is written back into the description.
 _GPEN* yglCreatePen(_GPEN* pen);
 void* yglCreateSolidBrush(_GRGBA colour);
-// Type 2 linear, 3 radial. Spread 1 pads, 2 reflects, others repeat.
+// Linear or radial. Spread 1 pads, 2 reflects, others repeat.
 void* yglCreateGradientBrush(int32_t type, int32_t count, const _GGRADIENT* stops, int32_t spread, int32_t focalX,
                              int32_t focalY, const GMatrix* matrix, const GCxform* cxform);
-// Type 4 tiles the picture, 5 stretches its border.
+// Tiled or stretched.
 void* yglCreateBmpBrush(int32_t type, const _GBITMAP* bitmap, const uint8_t* alpha, int32_t alphaPitch,
                         const GMatrix* matrix, const GCxform* cxform);
 void yglDeleteObject(void* penOrBrush);

@@ -40,8 +40,7 @@ int32_t COrderProduct::GetCoverBleedRect(tagDRECT& margins) {
 }
 
 int32_t COrderProduct::GetWholeCoverSize(tagDSIZE& size, int32_t pages) {
-    constexpr int32_t kPerfectWithoutSpine = 53;
-    const double spine = GetBookType() == kPerfectWithoutSpine ? 0 : GetSpineWidth(pages);
+    const double spine = GetBookType() == BOOK_PERFECT_WITHOUT_SPINE ? 0 : GetSpineWidth(pages);
     tagDRECT bleed;
     GetCoverBleedRect(bleed);
     const PropertyDocument& product = document();

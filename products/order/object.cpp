@@ -183,26 +183,37 @@ int32_t COrderProduct::GetType(char16_t* buffer, uint32_t* capacity) {
 int32_t COrderProduct::GetBookType() {
     struct Style {
         const char16_t* name;
-        int32_t code;
+        BookType type;
     };
     constexpr Style kStyles[] = {
-        {u"perfect", 51},      {u"customhardBS", 51}, {u"customhardBPS", 51}, {u"customhard", 50},
-        {u"customhardBH", 50}, {u"customhardBE", 50}, {u"customhardBPH", 50}, {u"classicwindow", 2},
-        {u"classichard", 1},   {u"layflat", 52},      {u"customhardE", 3},    {u"customhardF", 4},
-        {u"customhardBF", 4},  {u"perfectAC", 53},    {u"thumbcopies", 5},
+        {u"perfect", BOOK_PERFECT},
+        {u"customhardBS", BOOK_PERFECT},
+        {u"customhardBPS", BOOK_PERFECT},
+        {u"customhard", BOOK_CUSTOM_HARD},
+        {u"customhardBH", BOOK_CUSTOM_HARD},
+        {u"customhardBE", BOOK_CUSTOM_HARD},
+        {u"customhardBPH", BOOK_CUSTOM_HARD},
+        {u"classicwindow", BOOK_CLASSIC_WINDOW},
+        {u"classichard", BOOK_CLASSIC_HARD},
+        {u"layflat", BOOK_LAY_FLAT},
+        {u"customhardE", BOOK_CUSTOM_HARD_E},
+        {u"customhardF", BOOK_CUSTOM_HARD_F},
+        {u"customhardBF", BOOK_CUSTOM_HARD_F},
+        {u"perfectAC", BOOK_PERFECT_WITHOUT_SPINE},
+        {u"thumbcopies", BOOK_THUMB_COPIES},
     };
-    constexpr int32_t kOther = 99;
     char16_t type[kTextUnits] = {};
     uint32_t capacity = kTextUnits;
-    if (!GetProductMgr() || !GetType(type, &capacity) || !*type) return 0;
+    if (!GetProductMgr() || !GetType(type, &capacity) || !*type) return BOOK_UNKNOWN;
     for (const Style& style : kStyles)
-        if (quv_wcscmpi(type, style.name) == 0) return style.code;
-    return kOther;
+        if (quv_wcscmpi(type, style.name) == 0) return style.type;
+    return BOOK_OTHER;
 }
 
 int32_t COrderProduct::IsPrintedCover() {
     const int32_t type = GetBookType();
-    return type == 3 || type == 4 || (type >= 50 && type < 99);
+    return type == BOOK_CUSTOM_HARD_E || type == BOOK_CUSTOM_HARD_F ||
+           (type >= BOOK_FIRST_PRINTED && type <= BOOK_LAST_PRINTED);
 }
 
 int32_t COrderProduct::GetProductSubType() {

@@ -15,6 +15,23 @@
 #include "foundation/geometry.h"
 #include "foundation/unknown.h"
 
+// How a book is bound and covered. Every type from the first to the last printed one has a cover in one piece.
+enum BookType : int32_t {
+    BOOK_UNKNOWN = 0,
+    BOOK_CLASSIC_HARD = 1,
+    BOOK_CLASSIC_WINDOW = 2,
+    BOOK_CUSTOM_HARD_E = 3,  // a printed front before the boards of a hard cover
+    BOOK_CUSTOM_HARD_F = 4,  // sides that are printed apart
+    BOOK_THUMB_COPIES = 5,
+    BOOK_CUSTOM_HARD = 50,
+    BOOK_PERFECT = 51,
+    BOOK_LAY_FLAT = 52,
+    BOOK_PERFECT_WITHOUT_SPINE = 53,
+    BOOK_OTHER = 99,
+    BOOK_FIRST_PRINTED = BOOK_CUSTOM_HARD,
+    BOOK_LAST_PRINTED = BOOK_OTHER - 1,
+};
+
 namespace Rovenqua {
 
 struct IOrderProduct : IKvUnknown {
@@ -36,8 +53,7 @@ struct IOrderProduct : IKvUnknown {
     virtual int32_t GetMinPageNum() = 0;
     virtual int32_t GetProductType(char16_t* catalogDescription, char16_t* catalogType, char16_t* productType,
                                    uint32_t descriptionCapacity, uint32_t catalogCapacity, uint32_t typeCapacity) = 0;
-    // How the book is bound and covered: 1 hard, 2 hard with a window, 3 and 4 custom hard, 5 thumb copies, 50 custom
-    // hard, 51 perfect, 52 lay-flat, 53 perfect without a spine of its own, 99 anything else, 0 unknown.
+    // A BookType.
     virtual int32_t GetBookType() = 0;
     virtual int32_t GetDPI() = 0;
     virtual int32_t GetDisplayDPI() = 0;

@@ -34,7 +34,7 @@ Result viewOf(const MBITMAP& bitmap, const __tag_rect& rect, MBITMAP& view) {
 
 // In the bits of MPPParam::rotate.
 uint32_t orientationOf(int32_t rotation, uint32_t flip) {
-    constexpr uint32_t kOfQuarterTurns[] = {0, 3, 6, 5};
+    constexpr uint32_t kOfQuarterTurns[] = {kUpright, kTurnBy90, kTurnBy180, kTurnBy270};
     return (flip & (kMirrorLeftRight | kMirrorTopBottom)) << 1 ^ kOfQuarterTurns[rotation / 90];
 }
 
@@ -100,9 +100,9 @@ Result BitmapCropRotFlipResample(MBITMAP* to, const MBITMAP* from, const __tag_r
     ZEL_TRY(viewOf(*to, *toRect, target));
     ZEL_TRY(viewOf(*from, *fromRect, source));
 
-    constexpr int32_t kNearest = 1, kBilinear = 2, kBlocksAndRim = 256;
     MPPParam param = {};
-    param.resample = to->colorId == kColorRgba32 || from->colorId == kColorRgba32 ? kNearest : kBilinear;
+    param.resample =
+        to->colorId == kColorRgba32 || from->colorId == kColorRgba32 ? kResampleNearest : kResampleBilinear;
     param.rotate = orientationOf(rotation, flip);
     param.stageMode = kBlocksAndRim;
     param.alpha = 255;

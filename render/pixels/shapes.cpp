@@ -9,8 +9,7 @@ namespace DozezUveraEngine::CUtil {
 namespace {
 
 constexpr double kLargest = 65535;  // that Q15 holds
-constexpr int32_t kGreyFormat = 8;
-constexpr uint32_t kSixteenSamples = 1, kIntoOffscreen = 1, kNonZeroRule = 1;
+constexpr uint32_t kSixteenSamples = 1, kIntoOffscreen = 1;
 constexpr uint16_t kRoundCap = 0, kMiterJoin = 1;
 constexpr _GRGBA kInside = {255, 255, 255, 255};
 
@@ -33,7 +32,7 @@ struct Shape {
 
 Result rasterise(const Shape& shape, const Patch& mask) {
     const __tag_rect& clip = mask.place;
-    const _GOFFSCR offscreen = {clip.left, clip.top, mask.width(), mask.height(), kGreyFormat, mask.pitch, mask.pixels};
+    const _GOFFSCR offscreen = {clip.left, clip.top, mask.width(), mask.height(), kYglGrey, mask.pitch, mask.pixels};
     const bool stroked = shape.stroke > 0;
     _GPEN pen = {q15(shape.stroke), kInside, kRoundCap, kMiterJoin, q15(shape.stroke / 2), 0, 0, nullptr};
     const std::unique_ptr<void, decltype(&yglDeleteObject)> tool(

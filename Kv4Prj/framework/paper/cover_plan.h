@@ -6,22 +6,7 @@
 #include <vector>
 
 #include "Kv4Prj/book/paper.h"
-
-namespace Rovenqua {
-struct IOrderProduct;
-}
-
-// What IOrderProduct::GetBookType answers.
-enum BookType : int32_t {
-    BOOK_CLASSIC_HARD = 1,
-    BOOK_CLASSIC_WINDOW = 2,
-    BOOK_CUSTOM_HARD_E = 3,  // a printed front before the boards of a hard cover
-    BOOK_CUSTOM_HARD_F = 4,
-    BOOK_THUMB_COPIES = 5,
-    BOOK_FIRST_PRINTED = 50,
-    BOOK_PERFECT_WITHOUT_SPINE = 53,
-    BOOK_LAST_PRINTED = 98,
-};
+#include "products/order/order_product.h"
 
 // In inches.
 struct CoverMeasures {

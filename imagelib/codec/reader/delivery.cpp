@@ -6,9 +6,6 @@
 
 namespace {
 
-// MPPParam::rotate
-constexpr uint32_t kMirrorX = 2, kMirrorY = 4;
-
 // Planes can only be addressed where all of them have a sample of their own, so a source that begins behind such a
 // place is told to post-processing as one with an origin.
 tagPOINT addressOf(const Look& look) {
@@ -50,8 +47,11 @@ Result decodeStraight(RegionDecoder& decoder, const __tag_rect& wanted, const Pl
 }
 
 uint32_t turnOf(int32_t rotation, int32_t flip) {
-    const uint32_t turn = rotation == 90 ? 3 : rotation == 180 ? 6 : rotation == 270 ? 5 : 0;
-    return turn ^ (flip & kFlipHorizontal ? kMirrorX : flip & kFlipVertical ? kMirrorY : 0);
+    const uint32_t turn = rotation == 90    ? kTurnBy90
+                          : rotation == 180 ? kTurnBy180
+                          : rotation == 270 ? kTurnBy270
+                                            : kUpright;
+    return turn ^ (flip & kFlipHorizontal ? kMirrorX : flip & kFlipVertical ? kMirrorY : kUpright);
 }
 
 int32_t resampleFor(int32_t mode, __tag_size output, __tag_size decoded) {
