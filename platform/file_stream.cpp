@@ -10,6 +10,8 @@
 #include <new>
 #include <utility>
 
+#include "platform/platform.h"
+
 namespace {
 
 // Readers step back a little; the window keeps these bytes in front of the position when it moves on.
@@ -26,13 +28,14 @@ ssize_t untilNotInterrupted(Call call) {
 }
 
 int openFlags(uint32_t mode) {
+    constexpr uint32_t kOpenEmptyToo = 5;
     switch (mode) {
-        case 1:
+        case kOpenToRead:
             return O_RDONLY;
-        case 2:
-        case 5:
+        case kOpenEmpty:
+        case kOpenEmptyToo:
             return O_RDWR | O_CREAT | O_TRUNC;
-        case 3:
+        case kOpenToChange:
             return O_RDWR | O_CREAT;
         default:
             return -1;
@@ -48,7 +51,7 @@ std::unique_ptr<FileStream> FileStream::open(const std::string& path, uint32_t m
     if (descriptor < 0) return nullptr;
     struct stat status;
     if (fstat(descriptor, &status) == 0 && !S_ISDIR(status.st_mode) && status.st_size <= kLimit)
-        if (auto* stream = new (std::nothrow) FileStream(descriptor, mode != 1, path))
+        if (auto* stream = new (std::nothrow) FileStream(descriptor, mode != kOpenToRead, path))
             return std::unique_ptr<FileStream>(stream);
     ::close(descriptor);
     return nullptr;

@@ -18,9 +18,13 @@ bool changeFile(Part* part, const char16_t* path) {
     return part && !(path && CKV4StrTool::EqualI(path, part->GetFSRef())) && part->SetFSRef(path);
 }
 
-// Where the layer's centre goes in one direction. 1 lines up the near edges, 2 the centres, 3 the far edges.
-double aligned(uint32_t code, double now, double maskCenter, double overhang) {
-    return code >= 1 && code <= 3 ? maskCenter + (2 - static_cast<int32_t>(code)) * overhang / 2 : now;
+// What lines up in one direction: the edges on one side, or the centres.
+enum Alignment : uint32_t { kNearEdges = 1, kCentres = 2, kFarEdges = 3 };
+
+// Where the layer's centre goes.
+double aligned(uint32_t alignment, double now, double maskCenter, double overhang) {
+    if (alignment < kNearEdges || alignment > kFarEdges) return now;
+    return maskCenter + (int32_t{kCentres} - static_cast<int32_t>(alignment)) * overhang / 2;
 }
 
 }  // namespace

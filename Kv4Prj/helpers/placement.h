@@ -156,9 +156,6 @@ public:
     static bool FitoutObjInPage(IObject* object, uint32_t mode, IPage* page = nullptr);
     // Brings an object back until it overlaps the paper by 200. True when it moved.
     static bool LimitPeObjRect(IPage* page, IObject* object);
-    // Keeps a point 30 inside the display. True when it moved.
-    static bool LimitPeObjsMoveByPt(const PH::Objects& objects, tagPOINT& point);
-    static bool LimitPeObjMoveByPt(IObject* object, tagPOINT& point) { return LimitPeObjsMoveByPt({object}, point); }
     // These three take centred rectangles. The first sizes and places picture-layout objects only; one with a mask
     // just goes to the centre, at the paper's scale.
     static bool SetImgObjRect(IObject* object, const tagDRECT& rect);
@@ -166,6 +163,11 @@ public:
     static void SetCellRectKeepMask(IObject* object, const tagDRECT& rect);
     // The source's width, centre, turn, skew and flip.
     static void CopyPEObjFormat(IObject* source, IObject* target);
+    // --- Dragging by screen coordinates. The album counts in other ones, and calls none of these.
+
+    // Keeps a point 30 inside the display. True when it moved.
+    static bool LimitPeObjsMoveByPt(const PH::Objects& objects, tagPOINT& point);
+    static bool LimitPeObjMoveByPt(IObject* object, tagPOINT& point) { return LimitPeObjsMoveByPt({object}, point); }
     // Keeps the mask's centre on the layer.
     static void LimitPeLayerRect(IObject* object);
     static bool LimitPeLayerZoomOutvalue(IObject* object, double& value);

@@ -54,7 +54,6 @@ inline constexpr Key ZUI_KEY_HORLAYOUT_W = packKey("hlyt");
 inline constexpr Key ZUI_KEY_IMAGELIMIT_W = packKey("ilim");
 inline constexpr Key ZUI_KEY_INNERSHADOW_W = packKey("insd");
 inline constexpr Key ZUI_KEY_ITALIC_W = packKey("itlc");
-inline constexpr Key ZUI_KEY_LANGUAGE_W = packKey("lang");
 inline constexpr Key ZUI_KEY_LAYER_GRADIENT_W = packKey("gndi");
 inline constexpr Key ZUI_KEY_LAYER_IMAGE_W = packKey("imgi");
 inline constexpr Key ZUI_KEY_LAYER_TEXT_W = packKey("txti");

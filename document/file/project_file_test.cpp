@@ -1,6 +1,8 @@
 #include <zlib.h>
 
 #include <cmath>
+#include <fstream>
+#include <regex>
 
 #include "document/file/string_section.h"
 #include "document/file/test_every_key.h"
@@ -25,6 +27,22 @@ TEST_F(ProjectFile, ComesBackByteForByte) {
     for (const std::string& source :
          {std::string(kExampleProject), std::string(kEveryKey), modelBookSource(3), std::string("proj{vrsn{#1}}")})
         expectSameFile(savedAgain(built(source)), built(source));
+}
+
+// Or nobody would see whether a new one is saved.
+TEST(EveryKey, HasAValueInTheBookOfThatName) {
+    std::ifstream keys(ZEL_SOURCES "/document/file/keys.h");
+    const std::regex key(R"re(packKey\("(\w+)"\))re");
+    int found = 0;
+    for (std::string line; std::getline(keys, line);) {
+        std::smatch match;
+        if (!std::regex_search(line, match, key)) continue;
+        ++found;
+        const std::string name = match[1];
+        if (name == "nloc") continue;  // it is only read
+        EXPECT_TRUE(std::regex_search(std::string(kEveryKey), std::regex("\\b" + name + "\\b"))) << name;
+    }
+    EXPECT_GT(found, 50);
 }
 
 TEST_F(ProjectFile, ACopySavesTheSameBytes) {

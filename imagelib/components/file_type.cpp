@@ -378,33 +378,6 @@ uint32_t formatWithName(uint32_t headerFormat, const char* path) {
     return dot && MSCsICmp(dot, ".WBMP") != 0 ? kFormatAny : headerFormat;
 }
 
-uint32_t GetCodecSubType(uint32_t fileFormat) {
-    switch (fileFormat) {
-        case kFormatBmp:
-            return kSubtypeBmp;
-        case kFormatJpeg:
-            return kSubtypeJpeg;
-        case kFormatGif:
-            return kSubtypeGif;
-        case kFormatPng:
-            return kSubtypePng;
-        case kFormatWbmp:
-            return kSubtypeWbmp;
-        case kFormatTiff:
-            return kSubtypeTiff;
-        case kFormatSwf:
-            return kSubtypeSwf;
-        case kFormatSvg:
-            return kSubtypeSvg;
-        case kFormatIco:
-            return kSubtypeIco;
-        case kFormatBitmap:
-            return kSubtypeBitmap;
-        default:
-            return 0;
-    }
-}
-
 Result MdUtilsFindCodecComponents(ZMCMHandle manager, uint32_t typeAndSubtype, uint32_t* ids, int32_t capacity) {
     if (!manager || !ids || capacity < 1) return kBadArgument;
     std::fill_n(ids, capacity, 0);

@@ -44,7 +44,32 @@ ZEL_EXPORT void Label_zmimgcodec_4_0_42_02162011();
 }  // extern "C"
 
 // The subtype that codecs of a file format are registered with; 0 for none.
-uint32_t GetCodecSubType(uint32_t fileFormat);
+inline uint32_t GetCodecSubType(uint32_t fileFormat) {
+    switch (fileFormat) {
+        case kFormatBmp:
+            return kSubtypeBmp;
+        case kFormatJpeg:
+            return kSubtypeJpeg;
+        case kFormatGif:
+            return kSubtypeGif;
+        case kFormatPng:
+            return kSubtypePng;
+        case kFormatWbmp:
+            return kSubtypeWbmp;
+        case kFormatTiff:
+            return kSubtypeTiff;
+        case kFormatSwf:
+            return kSubtypeSwf;
+        case kFormatSvg:
+            return kSubtypeSvg;
+        case kFormatIco:
+            return kSubtypeIco;
+        case kFormatBitmap:
+            return kSubtypeBitmap;
+        default:
+            return 0;
+    }
+}
 
 // Many files begin like a WBMP. A name with another extension makes kFormatAny of it.
 uint32_t formatWithName(uint32_t headerFormat, const char* path);

@@ -157,7 +157,8 @@ Result MIMG_IsNeedCreateIndex(MIMG_HANDLE image, int32_t* steps, MIMGIndexRecord
 Result MIMG_CreateIndexDoStep(MIMG_HANDLE image, MIMGIndexRecord* record);
 void MIMG_DestoryCreateIndex(MIMGIndexRecord* record);
 
-// --- Edits. 5 while a save runs or the source is released. Each one but MIMG_Operation can be taken back.
+// --- Edits. 5 while a save runs or the source is released. Each one but MIMG_Operation can be taken back. Pages draw
+// photos as they are, and call none of these.
 
 Result MIMG_Crop(MIMG_HANDLE image, const __tag_rect* rect);  // in pixels of the edited photo
 Result MIMG_Rotate(MIMG_HANDLE image, int32_t degrees);       // clockwise

@@ -212,26 +212,9 @@ Result MUtils_JPGEncodeScanlines(MIEncHandle encoder, const MBITMAP& band) {
 
 Result MUtils_JPGEncodeDestory(MIEncHandle encoder) { return encoder ? MIEnc_Destroy(encoder) : kOk; }
 
-uint32_t MGetCodecSubType(uint32_t fileFormat) {
-    switch (fileFormat) {
-        case kFormatBmp:
-            return kSubtypeBmp;
-        case kFormatJpeg:
-            return kSubtypeJpeg;
-        case kFormatGif:
-            return kSubtypeGif;
-        case kFormatPng:
-            return kSubtypePng;
-        case kFormatWbmp:
-            return kSubtypeWbmp;
-        default:
-            return 0;
-    }
-}
-
 Result MUtils_DecodeInit(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MComponentHandle* decoder) {
     *decoder = nullptr;
-    const uint32_t subtype = MGetCodecSubType(fileFormat);
+    const uint32_t subtype = GetCodecSubType(fileFormat);
     if (subtype == 0) return kBadArgument;
     const uint32_t position = MStreamTell(stream);
     uint32_t ids[10] = {};

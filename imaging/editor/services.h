@@ -79,7 +79,6 @@ Result MUtils_JPGEncodeScanlines(MIEncHandle encoder, const MBITMAP& band);
 // Completes the file; a failure to write it is the answer.
 Result MUtils_JPGEncodeDestory(MIEncHandle encoder);
 
-uint32_t MGetCodecSubType(uint32_t fileFormat);
 // An open decoder of the format, reading the stream from where it stands. Release it with releaseDecoder.
 Result MUtils_DecodeInit(ZMCMHandle manager, MStreamHandle stream, uint32_t fileFormat, MComponentHandle* decoder);
 void releaseDecoder(MComponentHandle* decoder);

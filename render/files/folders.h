@@ -5,6 +5,7 @@
 #include "platform/result.h"
 
 // Folders with all that lies in them. Their paths end with a separator. Nothing here is safe against other writers.
+// Drawing pages takes none of it.
 namespace DozezUveraEngine::CUtil {
 
 bool IsDirExist(const char* folder);

@@ -5,7 +5,7 @@
 #include "platform/result.h"
 #include "platform/types.h"
 
-// Paths in UTF-8, of any length. Both '/' and '\' part them.
+// Paths in UTF-8, of any length. Both '/' and '\' part them. Only folders.h needs some of this.
 namespace DozezUveraEngine::CUtil {
 
 constexpr bool isSeparator(char c) { return c == '/' || c == '\\'; }

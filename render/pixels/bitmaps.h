@@ -5,6 +5,7 @@
 #include "imaging/editor/mimg.h"
 
 // Plain bitmap records, for those who hold no Patch. 2 for a missing argument, or bitmaps that do not go together.
+// Pages are drawn without it.
 namespace DozezUveraEngine::CUtil {
 
 // The record comes from the memory context.

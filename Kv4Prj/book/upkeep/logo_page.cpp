@@ -43,14 +43,13 @@ int32_t CKv4LogoPageTool::RemoveLogoPage(IKv4BookPrj* book) {
     return removed;
 }
 
-int32_t CKv4LogoPageTool::TryRemoveEmptyPages(IKv4BookPrj* book, int32_t mode) {
-    const int32_t wanted = mode == 1 ? 1 : 2;
+int32_t CKv4LogoPageTool::TryRemoveEmptyPages(IKv4BookPrj* book, int32_t count) {
     std::vector<int32_t> spare;
-    for (int32_t i = book ? book->GetInnerPagesCount() - 1 : -1; i >= 0 && countOf(spare) < wanted; --i) {
+    for (int32_t i = book ? book->GetInnerPagesCount() - 1 : -1; i >= 0 && countOf(spare) < count; --i) {
         const auto page = adopt(book->QueryInnerPage(i));
         if (!page->IsLogoPage(1) && (page->IsAssist() || page->IsPageEmpty())) spare.push_back(i);
     }
-    if (mode == 2 && countOf(spare) < 2) return 0;
+    if (countOf(spare) < count) return 0;
     int32_t removed = 0;
     for (const int32_t index : spare) removed += book->RemoveInnerpage(index);
     return removed;

@@ -25,8 +25,8 @@ public:
     // Holds on to the logo pages, so that they outlive a rebuild of the inner pages.
     void ReserveLogoPage(IKv4BookPrj* book);
     int32_t RemoveLogoPage(IKv4BookPrj* book);
-    // One page if there is one, or exactly two. Answers how many went.
-    int32_t TryRemoveEmptyPages(IKv4BookPrj* book, int32_t mode);
+    // So many, or none. Answers how many went.
+    int32_t TryRemoveEmptyPages(IKv4BookPrj* book, int32_t count);
     // Puts the logo pages at the end again, as the module's option asks; 1 when it did.
     int32_t ProcessLogoPage(IKv4BookPrj* book, int32_t removeFirst, uint32_t flags);
     int32_t ProcessLogoPage(IKv4BookPrj* book, int32_t removeFirst, uint32_t flags, uint32_t option);

@@ -62,15 +62,6 @@ void sizeKey(KeyPass& keys, Key key, __tag_size& size, bool written) {
     });
 }
 
-void rectKey(KeyPass& keys, Key key, __tag_rect& rect, bool written) {
-    wholeRecordKey(keys, key, rect, written, [&rect](KeyPass& inner) {
-        inner.number(packKey("left"), rect.left, kAlways);
-        inner.number(packKey("top"), rect.top, kAlways);
-        inner.number(packKey("righ"), rect.right, kAlways);
-        inner.number(packKey("bott"), rect.bottom, kAlways);
-    });
-}
-
 void matrixKey(KeyPass& keys, std::optional<Matrix>& matrix, bool written, Identity identity) {
     keys.row(
         ZUI_KEY_TRANS_W, written && matrix, [&](CZuiSave& saver) { writeMatrix(saver, *matrix, identity); },

@@ -183,7 +183,7 @@ void measureMcus(JpgEncState& state) {
 }
 
 void updateQuantScales(JpgEncState& state) {
-    for (int i = 0; i < 4; ++i) setQuantScale(state.quantScale[i], state.quant[i], state.qualityMode == 1);
+    for (int i = 0; i < 4; ++i) setQuantScale(state.quantScale[i], state.quant[i], state.roundsCoefficients);
     setPreviewScale(state, state.preview.scale);
 }
 
@@ -269,7 +269,7 @@ JpgResult zjlJpgEncoderCreateFromEncoder(JpgEncoderHandle* encoder, JpgEncoderHa
     state->hasSource = source->hasSource;
     state->source = source->source;
     state->quality = source->quality;
-    state->qualityMode = source->qualityMode;
+    state->roundsCoefficients = source->roundsCoefficients;
     state->restartInterval = source->restartInterval;
     std::memcpy(state->quant, source->quant, sizeof state->quant);
     state->layout = source->layout;
@@ -336,7 +336,7 @@ JpgResult zjlJpgEncoderGetProp(JpgEncoderHandle encoder, JpgEncProperty id, void
                 JpgSize{encoder->mcusPerRow * 8 * layout.hMax >> scale, encoder->mcuRows * 8 * layout.vMax >> scale});
         }
         case kJpgEncQualityMode:
-            return answer(value, size, encoder->qualityMode);
+            return answer(value, size, encoder->roundsCoefficients);
         case kJpgEncIndex:
             return encoder->index.complete() ? answer(value, size, encoder->index.blob()) : kJpgNotReady;
         case kJpgEncFinish: {
@@ -398,9 +398,9 @@ JpgResult zjlJpgEncoderSetProp(JpgEncoderHandle encoder, JpgEncProperty id, cons
                 return kJpgOk;
             });
         case kJpgEncQualityMode:
-            return take<uint32_t>(value, size, [&](uint32_t mode) {
-                if (mode > 1) return kJpgBadArgument;
-                state.qualityMode = mode;
+            return take<uint32_t>(value, size, [&](uint32_t rounds) {
+                if (rounds > 1) return kJpgBadArgument;
+                state.roundsCoefficients = rounds;
                 updateQuantScales(state);
                 return kJpgOk;
             });

@@ -37,7 +37,7 @@ struct JpgEncState {
     jpeg::Frame source = {};
 
     int32_t quality = 0;
-    uint32_t qualityMode = 0;  // 1 rounds coefficients
+    uint32_t roundsCoefficients = 0;  // 0 or 1
     uint16_t quant[4][64] = {};
     jpeg::QuantScale quantScale[4] = {};
     jpeg::HuffmanSpec dc[4] = {}, ac[4] = {};
