@@ -90,8 +90,10 @@ public final class Main {
         return photos.leftOut.isEmpty() ? 0 : SOME_LEFT_OUT;
     }
 
-    /** It lies beside these classes. */
+    /** It lies beside these classes, unless somebody names another one. */
     private static Path theme() throws URISyntaxException {
+        String other = System.getProperty("demo.theme");
+        if (other != null) return Path.of(other);
         return Path.of(Main.class.getProtectionDomain().getCodeSource().getLocation().toURI()).resolveSibling("theme");
     }
 }

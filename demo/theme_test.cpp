@@ -1,3 +1,4 @@
+#include "demo/test_theme.h"
 #include "jni/project_lock.h"
 #include "jni/provider/page_renderer.h"
 #include "testing/book.h"
@@ -7,13 +8,13 @@ namespace {
 // The theme as an application uses it, and many photos that are one.
 class ThemeBook : public testing::Test {
 protected:
-    ThemeBook() {
-        CKvPath::SetContentPath(wide(ZEL_THEME));
-        framework.SetCatalog(wide(ZEL_THEME "/catalog.xml"));
-        framework.SetModuleFile(wide(ZEL_THEME "/module.xml"));
-        framework.SetMaterialFile(wide(ZEL_THEME "/material.prj"));
+    explicit ThemeBook(const std::string& theme = ZEL_THEME) : theme(theme) {
+        CKvPath::SetContentPath(wide(theme));
+        framework.SetCatalog(wide(theme + "/catalog.xml"));
+        framework.SetModuleFile(wide(theme + "/module.xml"));
+        framework.SetMaterialFile(wide(theme + "/material.prj"));
         framework.InitFramework();
-        framework.CreateThemeItemList(wide(ZEL_THEME "/products.xml"));
+        framework.CreateThemeItemList(wide(theme + "/products.xml"));
         writePhoto(folder / "photo.jpg", plainPicture(48, 32, kBlue));
     }
 
@@ -30,7 +31,7 @@ protected:
     int pagesFor(const char* file, int count, int placed) {
         SCOPED_TRACE(testing::Message() << file << " with " << count << " photos");
         const std::vector<CQuvStringW> all = photos(count);
-        framework.CreateBook(wide(std::string(ZEL_THEME) + file), all);
+        framework.CreateBook(wide(theme + file), all);
         const BookPtr book = asBook(framework.GetCurPrj());
         if (!book) return 0;
         std::vector<CQuvStringW> shown;
@@ -40,6 +41,7 @@ protected:
         return book->GetInnerPagesCount();
     }
 
+    const std::string theme;
     TestFolder folder;
     CKv4FrameWork framework;
 
@@ -47,12 +49,20 @@ private:
     std::vector<CQuvStringW> m_photos;
 };
 
+constexpr char kPrinted[] = "/printed/printed.prj", kLayFlat[] = "/layflat/layflat.prj";
+
 TEST_F(ThemeBook, HasACellForEachPhotoAndAPhotoForEachCell) {
-    constexpr char kPrinted[] = "/printed/printed.prj", kLayFlat[] = "/layflat/layflat.prj";
     for (int count = 3; count <= 30; ++count) {
         EXPECT_GT(pagesFor(kPrinted, count, count), 0);
         EXPECT_GT(pagesFor(kLayFlat, count, count), 0);
     }
+}
+
+struct BookOfKnownPages : TestTheme, ThemeBook {
+    BookOfKnownPages() : ThemeBook(path) {}
+};
+
+TEST_F(BookOfKnownPages, GrowsUntilTheProductIsFull) {
     EXPECT_EQ(pagesFor(kPrinted, 18, 18), 10);
     EXPECT_EQ(pagesFor(kPrinted, 60, 60), 34);
     EXPECT_EQ(pagesFor(kPrinted, 298, 298), 160);
