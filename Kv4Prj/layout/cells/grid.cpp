@@ -166,13 +166,13 @@ bool layOut(LayoutTask& task, std::span<_tagTCELL> cells) {
 
 }  // namespace
 
-const LayoutKind kGridLayout = {.id = "E8B59BD7-FE73-4289-8ED3-DEFFFC651F6B",
-                                .version = "1.0.0.5",
-                                .name = u"Kelvans Layout",
-                                .description = u"Layout from kelvan",
-                                .fewestPhotos = 2,
-                                .mostPhotos = kMostPhotos,
-                                .recommended = 3,
-                                .layOut = layOut};
+extern const LayoutKind kGridLayout = {.id = "E8B59BD7-FE73-4289-8ED3-DEFFFC651F6B",
+                                       .version = "1.0.0.5",
+                                       .name = u"Kelvans Layout",
+                                       .description = u"Layout from kelvan",
+                                       .fewestPhotos = 2,
+                                       .mostPhotos = kMostPhotos,
+                                       .recommended = 3,
+                                       .layOut = layOut};
 
 }  // namespace ZP2

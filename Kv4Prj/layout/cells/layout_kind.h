@@ -1,6 +1,7 @@
 #pragma once
 
-// What makes an algorithm. A new one is a file such as grid.cpp, and a name in the list of registry.cpp.
+// What an algorithm is. Each is a file that defines its LayoutKind, and a name in the list of registry.cpp; everything
+// that others know about it stands there. Tests lay out photos with all in the list.
 
 #include <span>
 #include <vector>
@@ -57,8 +58,6 @@ struct LayoutKind {
 
     bool drawnByChance() const { return repack != nullptr; }
 };
-
-extern const LayoutKind kGridLayout, kRandomLayout, kWindmillLayout;
 
 // Null for an identifier that no algorithm has.
 const LayoutKind* findLayoutKind(const char16_t* id);

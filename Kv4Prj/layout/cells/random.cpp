@@ -134,14 +134,14 @@ bool layOut(LayoutTask& task, std::span<_tagTCELL> cells) {
 
 }  // namespace
 
-const LayoutKind kRandomLayout = {.id = "AFFBD501-0538-4050-A55B-BFB17E1B3C07",
-                                  .version = "1.0.0.5",
-                                  .name = u"KelvansRandom Layout",
-                                  .description = u"Kelvans2 Layout",
-                                  .fewestPhotos = 1,
-                                  .mostPhotos = kMostPhotos,
-                                  .recommended = 4,
-                                  .layOut = layOut,
-                                  .repack = repack};
+extern const LayoutKind kRandomLayout = {.id = "AFFBD501-0538-4050-A55B-BFB17E1B3C07",
+                                         .version = "1.0.0.5",
+                                         .name = u"KelvansRandom Layout",
+                                         .description = u"Kelvans2 Layout",
+                                         .fewestPhotos = 1,
+                                         .mostPhotos = kMostPhotos,
+                                         .recommended = 4,
+                                         .layOut = layOut,
+                                         .repack = repack};
 
 }  // namespace ZP2

@@ -4,12 +4,17 @@
 #include "Kv4Prj/layout/cells/shared.h"
 #include "foundation/string_tools.h"
 
+namespace ZP2 {
+
+extern const LayoutKind kGridLayout, kRandomLayout, kWindmillLayout;
+// Applications count them in this order.
+constexpr std::array kAlgorithms = {&kGridLayout, &kRandomLayout, &kWindmillLayout};
+
+}  // namespace ZP2
+
 using namespace ZP2;
 
 namespace {
-
-// A page's photo area looks for them in this order.
-constexpr std::array kAlgorithms = {&kGridLayout, &kRandomLayout, &kWindmillLayout};
 
 // Stands for all algorithms, and is pointed at the one that was looked up last.
 class CMyBookLayout final : public KvObject<IBaseLayout> {

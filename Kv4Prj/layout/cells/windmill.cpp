@@ -249,14 +249,14 @@ bool layOut(LayoutTask& task, std::span<_tagTCELL> cells) {
 
 }  // namespace
 
-const LayoutKind kWindmillLayout = {.id = "A6BBC1FE-8B6F-41f9-8B60-CCF7ABAED711",
-                                    .version = "1.0.0.3",
-                                    .name = u"kelvansWindmill Layout",
-                                    .description = u"kelvansWindmill Layout",
-                                    .fewestPhotos = 1,
-                                    .mostPhotos = kMostPhotos,
-                                    .recommended = 5,
-                                    .layOut = layOut,
-                                    .repack = repack};
+extern const LayoutKind kWindmillLayout = {.id = "A6BBC1FE-8B6F-41f9-8B60-CCF7ABAED711",
+                                           .version = "1.0.0.3",
+                                           .name = u"kelvansWindmill Layout",
+                                           .description = u"kelvansWindmill Layout",
+                                           .fewestPhotos = 1,
+                                           .mostPhotos = kMostPhotos,
+                                           .recommended = 5,
+                                           .layOut = layOut,
+                                           .repack = repack};
 
 }  // namespace ZP2
