@@ -38,7 +38,7 @@ bool isEmoji(std::u16string_view text, size_t at) {
     UChar32 character;
     U16_NEXT(text.data(), at, text.size(), character);
     return u_hasBinaryProperty(character, UCHAR_EXTENDED_PICTOGRAPHIC) ||
-           u_hasBinaryProperty(character, UCHAR_EMOJI_PRESENTATION);
+           u_hasBinaryProperty(character, UCHAR_EMOJI_PRESENTATION) || text.substr(at).starts_with(u"\uFE0F\u20E3");
 }
 
 // Some letters differ between languages: Turkish parts fi, Serbian has its own italics.

@@ -129,24 +129,27 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
     EXPECT_EQ(Text("京n").measure().height, Text("n京").measure().height) << "as high as its highest font";
 }
 
-TEST(TextEngine, ShrinksWhatWouldLoseWords) {
-    const double wide = Text("nnn").measure().width;
+TEST(TextEngine, ShrinksWhatWouldLoseOrCutWords) {
+    const double letter = Text("n").measure().width;
     const struct {
         const char *why, *text;
-        int boxHeight, smallest, lines, size;
+        int boxHeight, smallest, lines, letters, size;
     } kCases[] = {
-        {"it fits", "nnn\nnnn", 84, 12, 2, 36},
-        {"a line too many", "nnn\nnnn\nnnn", 84, 12, 3, 24},
-        {"only line ends are left", "nnn\nnnn\n\n\n", 84, 12, 2, 36},
-        {"not even so", "nnn\nnnn\nnnn", 84, 30, 2, 30},
-        {"it may not", "nnn\nnnn\nnnn", 84, 0, 2, 36},
-        {"its least size is no less", "nnn\nnnn\nnnn", 84, 40, 2, 36},
+        {"it fits", "nnn\nnnn", 84, 12, 2, 3, 36},
+        {"a line too many", "nnn\nnnn\nnnn", 84, 12, 3, 3, 24},
+        {"only line ends are left", "nnn\nnnn\n\n\n", 84, 12, 2, 3, 36},
+        {"not even so", "nnn\nnnn\nnnn", 84, 30, 2, 3, 30},
+        {"it may not", "nnn\nnnn\nnnn", 84, 0, 2, 3, 36},
+        {"its least size is no less", "nnn\nnnn\nnnn", 84, 40, 2, 3, 36},
+        {"a word is wider than the box", "nnnnnn", 84, 12, 1, 6, 26},
+        {"and stays so", "nnnnnnnnn", 126, 30, 3, 4, 36},
+        {"and would not fit cut either", "nnnnnnnnn", 84, 24, 2, 5, 31},
     };
     for (const auto& c : kCases) {
         const Text text(c.text);
         text->SetSmallestFontSize(c.smallest);
         const Extent extent = text.measure(100, c.boxHeight);
-        EXPECT_NEAR(extent.width, wide * c.size / 36, 0.01) << c.why;
+        EXPECT_NEAR(extent.width, c.letters * letter * c.size / 36, 0.01) << c.why;
         EXPECT_NEAR(extent.height, c.lines * kLine * c.size / 36, 0.01) << c.why;
     }
 }
@@ -354,9 +357,9 @@ TEST(TextEngine, KnowsAPhoneWithoutAConfiguration) {
     TextRendererFactory factory(nullptr);
     for (const char* face : {"", "No Such Face"})
         EXPECT_EQ(Text("iiMM", face, factory).measure().width, Text("iiMM", "DejaVu Sans", factory).measure().width);
-    // Neither has this one.
-    EXPECT_EQ(Text("a\U0001FAE0b", "DejaVu Sans", factory).measure().width,
-              Text("ab", "DejaVu Sans", factory).measure().width);
+    // Neither has a melting face or a keycap.
+    EXPECT_EQ(Text("a\U0001FAE01\uFE0F\u20E3", "DejaVu Sans", factory).measure().width,
+              Text("a1", "DejaVu Sans", factory).measure().width);
     setenv("FONTCONFIG_FILE", usual.c_str(), 1);
 }
 
