@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/fill/cover_fill.h"
 #include "Kv4Prj/tools/inner_pages.h"
 
@@ -67,6 +68,26 @@ TEST(TemplateChange, NeitherLosesNorDoublesAPhotoHoweverOften) {
                     EXPECT_EQ(sorted(photosOf(*shop.book())), photos) << "change " << change;
                 }
             }
+}
+
+TEST(TemplateChange, LeavesWordsWithTheirPhotos) {
+    constexpr char kCaption[] = R"(objt{ name{caption} plch{#1} subs{ txti{ text{@t("Our summer")} } } })";
+    BookShop shop({.cells = {1, 1, 1, 1}, .photos = 13, .onEveryPage = kCaption});
+    ASSERT_TRUE(shop.create());
+    const BookPagePtr page = adopt(shop.book()->QueryInnerPage(7));
+    const std::vector<CQuvStringW> photos = photosOf(*page);
+    HeldObjects texts;
+    ASSERT_EQ(page->QueryTxtObjs(texts), 1);
+    auto* const caption = as<IKvPrjObjText>(texts[0]);
+    caption->SetText(u"Grandma");
+    caption->SetTextEdited(1);
+
+    std::filesystem::create_directories(shop.folder / "Other");
+    const std::string file = shop.folder / "Other/New.prj";
+    shop.writeTemplate(file, {3, 3, 3, 3});
+    ASSERT_TRUE(changeTemplate(shop, file));
+    for (const BookPagePtr& other : innerPagesOf(*shop.book()))
+        EXPECT_EQ(editedTextsOn(*other).size(), std::ranges::count(photosOf(*other), photos.at(0)));
 }
 
 TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {

@@ -41,11 +41,11 @@ void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited
     for (const EditedText& old : edited) {
         const auto text = std::ranges::find_if(
             free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
-        if (text == free.end()) {
-            logLeftOutWords(old.words, old.name.c_str());
+        // A text that its designer has locked takes none.
+        if (text == free.end() || !PH::GetText(*text)->SetText(old.words)) {
+            logLeftOutWords(old.words, ("no open text named \"" + old.name + '"').c_str());
             continue;
         }
-        PH::GetText(*text)->SetText(old.words);
         wrapOuter(*text)->SetPropInt(kEditedKey, 1);
         free.erase(text);
     }
@@ -55,6 +55,33 @@ void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited
 
 std::vector<EditedText> editedTextsOn(IKv4PrjPage& page) { return editedOf(textsOn(page)); }
 void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page) { carryInto(textsOn(page), edited); }
+
+std::vector<WrittenPage> writtenPagesIn(IKv4BookPrj& book) {
+    std::vector<WrittenPage> written;
+    int32_t index = 0;
+    for (const BookPagePtr& page : innerPagesOf(book)) {
+        if (auto texts = editedTextsOn(*page); !texts.empty()) written.push_back({index, texts, photosOf(*page)});
+        ++index;
+    }
+    return written;
+}
+
+void carryTextsInside(const std::vector<WrittenPage>& written, IKv4BookPrj& book) {
+    const BookPages pages = innerPagesOf(book);
+    if (written.empty() || pages.empty()) return;
+    std::vector<std::vector<CQuvStringW>> photos;
+    for (const BookPagePtr& page : pages) photos.push_back(photosOf(*page));
+    std::vector<std::vector<EditedText>> texts(pages.size());
+    for (const WrittenPage& old : written) {
+        const auto place = std::ranges::find_if(photos, [&old](const std::vector<CQuvStringW>& shown) {
+            return std::ranges::find_first_of(shown, old.photos) != shown.end();
+        });
+        const size_t index =
+            place != photos.end() ? place - photos.begin() : std::min<size_t>(old.index, pages.size() - 1);
+        std::ranges::copy(old.texts, std::back_inserter(texts[index]));
+    }
+    for (size_t index = 0; index < pages.size(); ++index) carryTexts(texts[index], *pages[index]);
+}
 
 std::vector<EditedText> editedTextsOnCover(IKv4BookPrj& book) { return editedOf(textsOnCover(book)); }
 void carryTextsToCover(const std::vector<EditedText>& edited, IKv4BookPrj& book) {

@@ -1,6 +1,7 @@
 #include "Kv4Prj/tools/inner_pages.h"
 
 #include "Kv4Prj/framework/log.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "foundation/string_tools.h"
 
 namespace {
@@ -35,8 +36,10 @@ bool dropInnerPage(IKv4BookPrj& book, int32_t innerIndex) {
     const BookPagePtr page = adopt(book.QueryInnerPage(innerIndex));
     if (!page) return false;
     const std::vector<CQuvStringW> photos = photosOf(*page);
+    const std::vector<EditedText> texts = editedTextsOn(*page);
     if (!book.RemoveInnerpage(innerIndex)) return false;
     for (const CQuvStringW& photo : photos) logLeftOut(photo, "page removed");
+    for (const EditedText& text : texts) logLeftOutWords(text.words, "page removed");
     return true;
 }
 
