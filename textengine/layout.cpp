@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "platform/log.h"
+#include "platform/text.h"
 #include "textengine/shaping.h"
 
 namespace TextEngine {
@@ -68,6 +70,7 @@ private:
             }
             if (setIn(fitting) >= wanted) return;
         }
+        ZEL_LOG(LogPriority::Error, "ZTPAE", "Words left out (no room in their box): %s", toUtf8(m_left).c_str());
     }
 
     Words setIn(double size) {
@@ -79,7 +82,8 @@ private:
         m_layout.outlines.clear();
         for (const Paragraph& paragraph : m_paragraphs)
             if (const auto left = addLines(paragraph)) {
-                if (!std::ranges::all_of(*left, u_isWhitespace)) return Words::SomeLost;
+                m_left = *left;
+                if (!std::ranges::all_of(m_left, u_isWhitespace)) return Words::SomeLost;
                 break;
             }
         return m_cutsWord ? Words::SomeCut : Words::AllWhole;
@@ -160,6 +164,7 @@ private:
     std::vector<Paragraph> m_paragraphs;
     double m_height = 0;
     bool m_cutsWord = false;
+    std::u16string_view m_left;  // of the text, when the box is full
     std::map<std::pair<std::shared_ptr<Face>, uint32_t>, const Outline*> m_outlines;
 };
 

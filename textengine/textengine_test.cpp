@@ -6,6 +6,7 @@
 #include <numeric>
 #include <thread>
 
+#include "platform/log.h"
 #include "testing/compare.h"
 #include "testing/fixture.h"
 #include "testing/folder.h"
@@ -145,6 +146,8 @@ TEST(TextEngine, ShrinksWhatWouldLoseOrCutWords) {
         {"and stays so", "nnnnnnnnn", 126, 30, 3, 4, 36},
         {"and would not fit cut either", "nnnnnnnnn", 84, 24, 2, 5, 31},
     };
+    testing::internal::CaptureStderr();
+    ZelLog::on = true;
     for (const auto& c : kCases) {
         const Text text(c.text);
         text->SetSmallestFontSize(c.smallest);
@@ -152,6 +155,10 @@ TEST(TextEngine, ShrinksWhatWouldLoseOrCutWords) {
         EXPECT_NEAR(extent.width, c.letters * letter * c.size / 36, 0.01) << c.why;
         EXPECT_NEAR(extent.height, c.lines * kLine * c.size / 36, 0.01) << c.why;
     }
+    ZelLog::on = false;
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::ranges::count(log, '\n'), 2) << log;
+    EXPECT_NE(log.find("no room in their box): nnn\n"), log.npos);
 }
 
 TEST(TextEngine, AlignsLinesWithinTheWidestAndDrawsTheLastMeasure) {
