@@ -1,7 +1,10 @@
 // Whole books, filled with a user's photos or brought to another number of pages.
 
+#include <set>
+
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/tools/inner_pages.h"
+#include "foundation/random.h"
 
 using namespace ProjectEngine;
 
@@ -140,6 +143,18 @@ TEST(BookFill, NamesPagesThatAreNone) {
     const std::string log = logOf([&] { shop.create(); });
     EXPECT_NE(log.find("\"Month01\" is no page"), log.npos);
     EXPECT_EQ(log.find("\"Page0"), log.npos);
+}
+
+TEST(NewPage, IsNeitherTheThemesFirstNorItsLast) {
+    BookShop shop;
+    ASSERT_TRUE(shop.create());
+    CBookInnerPagesMgrTool theme(GetModInternal(), nullptr);
+    std::set<int32_t> drawn;
+    for (uint32_t seed = 0; seed < 50; ++seed) {
+        SeedSharedRandom(seed);
+        drawn.insert(templateIndexOf(*adopt(theme.CreateThemePage(-1, nullptr))));
+    }
+    EXPECT_EQ(drawn, (std::set<int32_t>{1, 2}));
 }
 
 TEST(PageCount, ChangesInFrontOfTheLogoPages) {
