@@ -173,6 +173,9 @@ TEST(PageCount, ChangesInFrontOfTheLogoPages) {
         for (int32_t index = 0; index < 2; ++index)
             EXPECT_EQ(adopt(book->QueryInnerPage(count - 2 + index))->GetPePage(), logos[index]);
     }
+    ASSERT_TRUE(book->RemoveInnerpage(0));
+    EXPECT_TRUE(tool.SetBookNewInnerNum(book, 20, false)) << "from the odd number that a user may leave";
+    EXPECT_EQ(book->GetInnerPagesCount(), 20);
     while (book->GetInnerPagesCount() > 0) ASSERT_TRUE(book->RemoveInnerpage(0));
     EXPECT_TRUE(tool.SetBookNewInnerNum(book, 20, false));
     EXPECT_EQ(book->GetInnerPagesCount(), 20) << "from nothing";
