@@ -42,7 +42,7 @@ void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited
         const auto text = std::ranges::find_if(
             free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
         if (text == free.end()) {
-            logLeftOutWords(old.words, old.name.c_str());
+            logLeftOutWords(old.words, ("no text is named " + old.name).c_str());
             continue;
         }
         PH::GetText(*text)->SetText(old.words);
@@ -55,6 +55,10 @@ void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited
 
 std::vector<EditedText> editedTextsOn(IKv4PrjPage& page) { return editedOf(textsOn(page)); }
 void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page) { carryInto(textsOn(page), edited); }
+
+void logTextsLeftOut(IKv4PrjPage& page, const char* reason) {
+    for (const EditedText& text : editedTextsOn(page)) logLeftOutWords(text.words, reason);
+}
 
 std::vector<EditedText> editedTextsOnCover(IKv4BookPrj& book) { return editedOf(textsOnCover(book)); }
 void carryTextsToCover(const std::vector<EditedText>& edited, IKv4BookPrj& book) {

@@ -3,6 +3,7 @@
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/fill/cover_fill.h"
 #include "Kv4Prj/tools/fill/fillers.h"
 #include "Kv4Prj/tools/inner_pages.h"
@@ -86,6 +87,7 @@ private:
 
         const bool printed = old->IsCoverPrintable(), oldFormat = isOldFormat(*old);
         tagAutoFillParam fill = {.photos = photosToPlace(*old), .flags = kFillCountByPhotos | kFillCover};
+        for (const BookPagePtr& page : innerPagesOf(*old)) logTextsLeftOut(*page, "another template");
         fresh->CopyProject(old, onSelectedProduct ? kProjectPaths | kProjectThemeLists : uint32_t{kProjectPaths});
 
         CQuvStringW cover = oldFormat && node.coverGuid.IsEmpty() ? BKT::kDefaultCoverGuid : node.coverGuid;

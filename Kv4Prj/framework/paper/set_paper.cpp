@@ -112,8 +112,8 @@ void CKvBookDoSetPaperImp::_ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj
     if (renewed && product && product->IsPrintedCover()) {
         tools.InitCustomCoverCopyRightText(currentBook(m_module));
         CBookDoAutoFillCover(m_module, &book).After(photos);
-        carryTextsToCover(texts, book);
     }
+    if (renewed) carryTextsToCover(texts, book);
     logStep("CKvBookDoSetPaperImp _ApplyCoverToBook end");
 }
 
