@@ -99,6 +99,27 @@ TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {
     EXPECT_EQ(pageAt(*shop.book(), 0)->GetFullSize(), (__tag_size{2475, 2550}));
 }
 
+TEST(BookChanges, NameTheWordsThatFindNoPlace) {
+    BookShop shop({.onEveryPage = "@text(caption, 0)"});
+    ASSERT_TRUE(shop.create());
+    const auto write = [](IKv4BookPage& page, const char* name, const char16_t* words) {
+        HeldObjects texts;
+        page.QueryTxtObjs(texts);
+        const auto text = std::ranges::find_if(texts, [&](auto* any) { return isNamed(*any->GetPeObj(), name); });
+        ASSERT_NE(text, texts.end());
+        PH::GetText((*text)->GetPeObj())->SetText(words);
+        (*text)->SetPropInt(u"Edited", 1);
+    };
+    write(*adopt(shop.book()->QueryInnerPage(5)), "caption", u"Going home");
+    write(*adopt(shop.book()->QueryCoverPage(0)), "title", u"Our summer");
+    shop.framework->SetSelProduct(uint32_t(BookKind::Hard));
+    const std::string log = logOf([&] {
+        EXPECT_TRUE(CDoChangeBookInnerPagesNum(GetModInternal()).SetBookNewInnerNum(shop.book(), 4, false));
+        EXPECT_TRUE(changeTemplate(shop, shop.templateFile(BookKind::Hard), true));
+    });
+    for (const char* words : {"Going home", "Our summer"}) EXPECT_NE(log.find(words), log.npos) << words;
+}
+
 TEST(TemplateChange, GivesACardAnotherDesign) {
     BookShop shop({.cells = {1, 0}, .photos = 2, .minPages = 2, .maxPages = 2});
     std::filesystem::remove(shop.coverFile());

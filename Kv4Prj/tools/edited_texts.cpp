@@ -41,9 +41,12 @@ void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited
     for (const EditedText& old : edited) {
         const auto text = std::ranges::find_if(
             free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
-        // A text that its designer has locked takes none.
-        if (text == free.end() || !PH::GetText(*text)->SetText(old.words)) {
-            logLeftOutWords(old.words, ("no open text named \"" + old.name + '"').c_str());
+        if (text == free.end()) {
+            logLeftOutWords(old.words, ("no text is named " + old.name).c_str());
+            continue;
+        }
+        if (!PH::GetText(*text)->SetText(old.words)) {
+            logLeftOutWords(old.words, "their place is locked");
             continue;
         }
         wrapOuter(*text)->SetPropInt(kEditedKey, 1);
@@ -55,6 +58,10 @@ void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited
 
 std::vector<EditedText> editedTextsOn(IKv4PrjPage& page) { return editedOf(textsOn(page)); }
 void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page) { carryInto(textsOn(page), edited); }
+
+void logTextsLeftOut(IKv4PrjPage& page, const char* reason) {
+    for (const EditedText& text : editedTextsOn(page)) logLeftOutWords(text.words, reason);
+}
 
 std::vector<WrittenPage> writtenPagesIn(IKv4BookPrj& book) {
     std::vector<WrittenPage> written;

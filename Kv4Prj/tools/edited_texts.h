@@ -15,6 +15,8 @@ struct EditedText {
 std::vector<EditedText> editedTextsOn(IKv4PrjPage& page);
 // Each goes into the first text of its name that is still free; without one it is left out.
 void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page);
+// For a page that goes without another one to take its words.
+void logTextsLeftOut(IKv4PrjPage& page, const char* reason);
 
 // The same for all pages inside a book, when they are made anew and filled with its photos.
 struct WrittenPage {

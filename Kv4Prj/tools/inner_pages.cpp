@@ -35,11 +35,11 @@ bool replaceInnerPages(IKv4BookPrj& book, const BookPages& pages) {
 bool dropInnerPage(IKv4BookPrj& book, int32_t innerIndex) {
     const BookPagePtr page = adopt(book.QueryInnerPage(innerIndex));
     if (!page) return false;
+    constexpr char kReason[] = "page removed";
     const std::vector<CQuvStringW> photos = photosOf(*page);
-    const std::vector<EditedText> texts = editedTextsOn(*page);
     if (!book.RemoveInnerpage(innerIndex)) return false;
-    for (const CQuvStringW& photo : photos) logLeftOut(photo, "page removed");
-    for (const EditedText& text : texts) logLeftOutWords(text.words, "page removed");
+    for (const CQuvStringW& photo : photos) logLeftOut(photo, kReason);
+    logTextsLeftOut(*page, kReason);
     return true;
 }
 

@@ -42,7 +42,7 @@ int32_t CBookPagesChangeUndoRedo::restore(const State& state) const {
             std::ranges::count(state.sheets, page->GetPePage(), &Sheet::page) == 0) {
             constexpr char kReason[] = "its page was taken back";
             for (const CQuvStringW& photo : photosOf(*page)) logLeftOut(photo, kReason);
-            for (const EditedText& text : editedTextsOn(*page)) logLeftOutWords(text.words, kReason);
+            logTextsLeftOut(*page, kReason);
         }
     if (resorts) m_project->BeginReSortPagePaper();
     PH::RemovePageFromProject(document, -1);

@@ -133,13 +133,14 @@ private:
         for (const CQuvStringW& photo : photosOf(book())) names.insert(toUtf8(photo));
         return names;
     }
-    Names twiceInside() const {
+    static Names twiceOn(const BookPages& pages) {
         Names once, twice;
-        for (const BookPagePtr& page : innerPagesOf(book()))
+        for (const BookPagePtr& page : pages)
             for (const CQuvStringW& photo : photosOf(*page))
                 if (!once.insert(toUtf8(photo)).second) twice.insert(toUtf8(photo));
         return twice;
     }
+    Names twiceInside() const { return twiceOn(innerPagesOf(book())); }
     // What the file would be.
     std::string saved() const {
         const auto bytes = projectBytes(*nodeOf(PH::GetSubPage(book().GetPePrj(), 0))->GetProject());
@@ -166,6 +167,8 @@ private:
         for (const std::string& photo : before)
             if (!now.contains(photo) && !m_mayGo.contains(photo) && log.find("): " + photo + "\n") == log.npos)
                 fail("lost without a word: " + nameOf(photo));
+        // Rather than nothing, a window shows the photo behind its page.
+        if (kind() == BookKind::Window) m_mayRepeat.merge(twiceOn({adopt(book().QueryInnerPage(0))}));
         for (const std::string& photo : twiceInside())
             if (!m_mayRepeat.contains(photo)) fail("twice inside: " + nameOf(photo));
         __tag_size size{};
