@@ -116,6 +116,7 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
         {"no text", "", 100, 100, 0, 1},
         {"spaces at a wrapped end do not count", "nnn   nn", 80, 1000, 3, 2},
         {"a word wider than the box", "nnnnnnn", 80, 1000, 3, 3},
+        {"soft hyphens, which are never drawn", "nn nn\u00ADnn", 110, 1000, 4, 2},
         {"a box narrower than a letter", "nn", 1, 1000, 1, 2},
         {"a box lower than the text", "n n nnn", 30, 100, 1, 2},
         {"a box lower than one line", "nn\nnnn", 200, 1, 2, 1},
