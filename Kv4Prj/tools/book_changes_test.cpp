@@ -263,6 +263,29 @@ TEST(SizeChange, KeepsAWholeDesignOnANarrowerPage) {
     EXPECT_EQ(pictureAt(8).samples, square.samples) << "and back";
 }
 
+TEST(SizeChange, KeepsAPhotoAtTheOnlyEdgeThatItReaches) {
+    for (const bool atTheTop : {true, false}) {
+        const std::string band = "objt{ name{fr--bg} tran{@m(1/2400, 1/2400, 0, " + std::string(atTheTop ? "-" : "") +
+                                 "300/2400)} subs{ imgi{phtp{#1}} rctm{ tran{@m(2400, 1800, 0, 0)} } } }";
+        BookShop shop({.cells = {0, 0, 0, 0}, .onEveryPage = band.c_str()});
+        ASSERT_TRUE(shop.create());
+        const auto pictureAt = [&](double width) {
+            KV4_PAPER paper;
+            paper.width = width;
+            paper.height = 8;
+            EXPECT_TRUE(
+                shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange)->Do(1, reinterpret_cast<intptr_t>(&paper), nullptr));
+            return pictureOf(shop, 2, 400);
+        };
+        const Picture square = pictureAt(8);
+        const __tag_rect photo = boxOfColor(pictureAt(7), BookFiles::colorOf(1));
+        EXPECT_NEAR(photo.bottom - photo.top, 300 * 7 / 8, 1);
+        EXPECT_EQ(photo.right - photo.left, 350);
+        EXPECT_EQ(atTheTop ? photo.top : photo.bottom, atTheTop ? 0 : 400);
+        EXPECT_EQ(pictureAt(8).samples, square.samples) << "and back";
+    }
+}
+
 TEST(SizeChange, KeepsThePhotoInTheMiddleOfATallerFront) {
     BookShop shop;
     ASSERT_TRUE(shop.create());
