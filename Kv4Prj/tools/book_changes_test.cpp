@@ -96,8 +96,13 @@ TEST(BookChanges, NameTheWordsThatFindNoPlace) {
     const std::string log = logOf([&] {
         EXPECT_TRUE(CDoChangeBookInnerPagesNum(GetModInternal()).SetBookNewInnerNum(shop.book(), 4, false));
         EXPECT_TRUE(changeTemplate(shop, shop.templateFile(BookKind::Hard), true));
+        write(*adopt(shop.book()->QueryInnerPage(0)), "caption", u"The first day");
+        KV4_PAPER paper;
+        paper.specId = uint32_t(BookKind::Window);
+        EXPECT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)->Do(reinterpret_cast<uintptr_t>(&paper), 0, nullptr));
     });
-    for (const char* words : {"By the sea", "Going home", "Our summer"}) EXPECT_NE(log.find(words), log.npos) << words;
+    for (const char* words : {"By the sea", "Going home", "Our summer", "The first day"})
+        EXPECT_NE(log.find(words), log.npos) << words;
 }
 
 TEST(TemplateChange, GivesACardAnotherDesign) {

@@ -7,6 +7,7 @@
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/layout/manager.h"
 #include "Kv4Prj/objects/objects.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "foundation/paths.h"
 #include "platform/rect.h"
 
@@ -140,6 +141,7 @@ void BKT::UpdateNotPrintedCoverFirstInnerPageForThemeBook(IKv4PrjPage* page, std
     const auto layout = adopt(page->QueryPhotoLayoutObj());
     if (!layout) return;
     if (IPage* cells = layout->GetPhotoLayoutPePage()) {
+        logTextsLeftOut(*page, "behind the cover's window");
         removeObjectsIf(*cells, [](IObject& object) { return std::strncmp(object.GetIdentifier(), "bg", 2) != 0; });
         markThemePage(cells, false);
     }
