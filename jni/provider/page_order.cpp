@@ -4,7 +4,6 @@
 
 #include "Kv4Prj/framework/access.h"
 #include "Kv4Prj/framework/book_tools.h"
-#include "Kv4Prj/tools/tools.h"
 #include "Kv4Prj/tools/undo_pages.h"
 #include "jni/project_lock.h"
 #include "jni/provider/rooms.h"
@@ -45,8 +44,11 @@ public:
     }
     // A reload would cut what is too much, with its photos.
     bool isFull() const {
+        int32_t least = 0, most = 0;
         IKvBookModuleInternal* module = GetModInternal();
-        return !module || m_book->GetInnerPagesCount(1) + step() > pageLimitsOf(*module).most;
+        if (!module) return true;
+        module->GetCurBookMinMaxInnerPages(least, most, false);
+        return m_book->GetInnerPagesCount(1) + step() > most;
     }
 
 private:

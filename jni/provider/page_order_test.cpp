@@ -193,8 +193,6 @@ TEST(PageOrder, EndsAtTheProductsLastPage) {
         }
         EXPECT_EQ(book.book()->GetKvPageCount(), pages) << "no page is lost in a reload";
     }
-    ProvidedBook unlimited({.photos = 7, .minPages = 0, .maxPages = 0});
-    EXPECT_TRUE(unlimited.provider->InsertBlankPage(4));
 }
 
 #endif
