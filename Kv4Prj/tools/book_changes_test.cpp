@@ -116,8 +116,13 @@ TEST(BookChanges, NameTheWordsThatFindNoPlace) {
     const std::string log = logOf([&] {
         EXPECT_TRUE(CDoChangeBookInnerPagesNum(GetModInternal()).SetBookNewInnerNum(shop.book(), 4, false));
         EXPECT_TRUE(changeTemplate(shop, shop.templateFile(BookKind::Hard), true));
+        write(*adopt(shop.book()->QueryInnerPage(0)), "caption", u"The first day");
+        KV4_PAPER paper;
+        paper.specId = uint32_t(BookKind::Window);
+        EXPECT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)->Do(reinterpret_cast<uintptr_t>(&paper), 0, nullptr));
     });
-    for (const char* words : {"Going home", "Our summer"}) EXPECT_NE(log.find(words), log.npos) << words;
+    for (const char* words : {"Going home", "Our summer", "The first day"})
+        EXPECT_NE(log.find(words), log.npos) << words;
 }
 
 TEST(TemplateChange, GivesACardAnotherDesign) {
@@ -281,6 +286,29 @@ TEST(SizeChange, KeepsAWholeDesignOnANarrowerPage) {
     EXPECT_NEAR(after.right, before.right * 5 / 8, 1);
     EXPECT_NEAR(after.bottom - after.top, (before.bottom - before.top) * 5 / 8, 1);
     EXPECT_EQ(pictureAt(8).samples, square.samples) << "and back";
+}
+
+TEST(SizeChange, KeepsAPhotoAtTheOnlyEdgeThatItReaches) {
+    for (const bool atTheTop : {true, false}) {
+        const std::string band = "objt{ name{fr--bg} tran{@m(1/2400, 1/2400, 0, " + std::string(atTheTop ? "-" : "") +
+                                 "300/2400)} subs{ imgi{phtp{#1}} rctm{ tran{@m(2400, 1800, 0, 0)} } } }";
+        BookShop shop({.cells = {0, 0, 0, 0}, .onEveryPage = band.c_str()});
+        ASSERT_TRUE(shop.create());
+        const auto pictureAt = [&](double width) {
+            KV4_PAPER paper;
+            paper.width = width;
+            paper.height = 8;
+            EXPECT_TRUE(
+                shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange)->Do(1, reinterpret_cast<intptr_t>(&paper), nullptr));
+            return pictureOf(shop, 2, 400);
+        };
+        const Picture square = pictureAt(8);
+        const __tag_rect photo = boxOfColor(pictureAt(7), BookFiles::colorOf(1));
+        EXPECT_NEAR(photo.bottom - photo.top, 300 * 7 / 8, 1);
+        EXPECT_EQ(photo.right - photo.left, 350);
+        EXPECT_EQ(atTheTop ? photo.top : photo.bottom, atTheTop ? 0 : 400);
+        EXPECT_EQ(pictureAt(8).samples, square.samples) << "and back";
+    }
 }
 
 TEST(SizeChange, KeepsThePhotoInTheMiddleOfATallerFront) {

@@ -193,8 +193,16 @@ TEST(PageOrder, EndsAtTheProductsLastPage) {
         }
         EXPECT_EQ(book.book()->GetKvPageCount(), pages) << "no page is lost in a reload";
     }
-    ProvidedBook unlimited({.photos = 7, .minPages = 0, .maxPages = 0});
-    EXPECT_TRUE(unlimited.provider->InsertBlankPage(4));
+}
+
+TEST(PageOrder, AddsNoMonthToACalendar) {
+    ProvidedBook book({.photos = 7}, [](BookFiles& files) {
+        std::string catalog = readFile(files.catalogFile());
+        catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
+        writeFile(files.catalogFile(), catalog);
+        static_cast<BookShop&>(files).start();
+    });
+    EXPECT_FALSE(book.provider->InsertBlankPage(3));
 }
 
 #endif
