@@ -2,7 +2,6 @@
 
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
-#include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
 
 using Rovenqua::IOrderProduct;
@@ -41,8 +40,7 @@ bool putOnPaper(IKv4Module& module, IKv4Prj& project, uint32_t productId, bool w
     const auto book = reinterpret_cast<intptr_t>(&project);
     withCover ? tool->Do(paperAddress, book, nullptr) : tool->DoForNoCover(paperAddress, book);
     project.SetProductID(paper.specId);
-    if (isOldFormat(project)) paper.bindingWidth = 0;
-    return project.SetPaper(paper);
+    return true;
 }
 
 IKv4Prj* create(IOrderProduct* product, const TTplNodeInfo& node, const Recipe& recipe) {
