@@ -10,6 +10,7 @@
 #include "Kv4Prj/book/inside.h"
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/undo.h"
 #include "document/file/project_file.h"
 #include "document/handles/handles.h"
@@ -36,8 +37,9 @@ const Theme kThemes[] = {
     {"Themes", {1, 2, 3, 1, 2, 1}, 1}, {"Other", {2, 1, 1, 4, 2, 2, 1}, 3}, {"Bare", {1, 1, 2, 1}, 0}};
 
 struct Shop : BookShop {
-    // On every page a decoration that its designer has locked.
+    // On every page a caption, and a decoration that its designer has locked.
     static constexpr char kDecoration[] = R"(
+        @text(caption, 0)
         objt{ name{cl--bg} lock{#1} tran{@m(1/2400, 1/2400, 0, 0)} subs{ imgi{file{@p("paper.jpg")}} rctm{ tran{@m(200, 200, 0, 0)} } } })";
 
     Shop() : BookShop({.photos = 0, .minPages = 4, .maxPages = 20, .onEveryPage = kDecoration}) {
@@ -90,11 +92,11 @@ public:
             &Life::changeTemplate, &Life::changeTemplate, &Life::changeProduct, &Life::changeSize,  &Life::changeCover,
             &Life::saveAndOpen,    &Life::insertPage,     &Life::removePage,    &Life::movePages,   &Life::placePhoto,
             &Life::placePhoto,     &Life::takePhotoOut,   &Life::movePhoto,     &Life::placeBehind, &Life::undo,
-            &Life::undo,           &Life::redo,
+            &Life::undo,           &Life::redo,           &Life::writeWords,
         };
         create();
         for (int step = 0; m_problem.empty() && step < 20; ++step) {
-            const Names before = photos();
+            const Names before = contents();
             m_mayGo.clear();
             const std::string log = logOf([&] { (this->*kSteps[upTo(std::size(kSteps))])(); });
             check(before, log);
@@ -107,7 +109,7 @@ private:
     struct Edit {
         UndoPtr node;
         std::string before, after;
-        Names photosBefore, photosAfter;
+        Names contentsBefore, contentsAfter;
         int others;
     };
 
@@ -126,9 +128,17 @@ private:
 
     IKv4BookPrj& book() const { return *m_shop.book(); }
     BookKind kind() const { return static_cast<BookKind>(book().GetProductID()); }
-    Names photos() const {
+    static Names wordsOn(IKv4BookPage& page) {
+        Names words;
+        for (const EditedText& text : editedTextsOn(page)) words.insert(toUtf8(text.words));
+        return words;
+    }
+    // The photos, and what is written under them.
+    Names contents() const {
         Names names;
         for (const CQuvStringW& photo : photosOf(book())) names.insert(toUtf8(photo));
+        for (const BookPages& pages : {coverPagesOf(book()), innerPagesOf(book())})
+            for (const BookPagePtr& page : pages) names.merge(wordsOn(*page));
         return names;
     }
     static Names twiceOn(const BookPages& pages) {
@@ -150,7 +160,7 @@ private:
     void check(const Names& before, const std::string& log) {
         m_story += outlineOf(book()) + "\n";
         if (std::getenv("ZEL_MUTATION")) std::cout << "  " << outlineOf(book()) << std::endl;
-        const Names now = photos();
+        const Names now = contents();
         for (const std::string& photo : before)
             if (!now.contains(photo) && !m_mayGo.contains(photo) && log.find("): " + photo + "\n") == log.npos)
                 fail("lost without a word: " + nameOf(photo));
@@ -248,13 +258,13 @@ private:
 
     void runPageCommand(tagPagesChangeParam change) {
         const std::string before = saved();
-        const Names photosBefore = photos();
+        const Names contentsBefore = contents();
         change.view = reinterpret_cast<IDesignPrjView*>(this);
         change.project = &book();
         IKVUndoRedoNode* node = nullptr;
         m_shop.tool<IDoToolBase>(IID_Kv4DoChangeKvPages)->Do(1, reinterpret_cast<intptr_t>(&change), &node);
         if (node)
-            remember(adopt(node), before, photosBefore);
+            remember(adopt(node), before, contentsBefore);
         else if (saved() != before)
             fail("a refusal changed the book");
     }
@@ -281,6 +291,7 @@ private:
         const BookPagePtr page = anyPage();
         tell("remove page " + std::to_string(book().GetPageIndex(page)));
         for (const CQuvStringW& photo : photosOf(*page)) m_mayGo.insert(toUtf8(photo));
+        m_mayGo.merge(wordsOn(*page));
         runPageCommand({.command = tagPagesChangeParam::kRemove, .page = page, .pages = {}});
     }
 
@@ -312,12 +323,12 @@ private:
         // So that no tool takes it for one of its own.
         if (!inside && cell->SetPropInt(u"LayerEdited", 1)) ++m_others;
         const std::string before = saved();
-        const Names photosBefore = photos();
+        const Names contentsBefore = contents();
         auto* const node = new CKV4ObjSetLayerFileUndoRedo(cell, old);
         node->Begin();
         showUserPhoto(*cell, photo);
         node->End();
-        remember(adopt<IKVUndoRedoNode>(node), before, photosBefore);
+        remember(adopt<IKVUndoRedoNode>(node), before, contentsBefore);
     }
 
     void takePhotoOut() {
@@ -328,9 +339,9 @@ private:
         tell("take out " + nameOf(toUtf8(old)));
         m_mayGo.insert(toUtf8(old));
         const std::string before = saved();
-        const Names photosBefore = photos();
+        const Names contentsBefore = contents();
         IKVUndoRedoNode* node = nullptr;
-        if (parent->RemoveSubObj(cell, &node)) remember(adopt(node), before, photosBefore);
+        if (parent->RemoveSubObj(cell, &node)) remember(adopt(node), before, contentsBefore);
     }
 
     void movePhoto() {
@@ -362,13 +373,30 @@ private:
             fail("the photo does not take the ground's place");
     }
 
+    void writeWords() {
+        ++m_others;
+        const BookPages covers = coverPagesOf(book());
+        const BookPagePtr page = covers.empty() || upTo(2) ? anyPage() : anyOf(covers);
+        HeldObjects texts;
+        page->QueryTxtObjs(texts);
+        if (texts.empty()) return tell("no text");
+        IKvPrjObjBase& text = *anyOf(texts);
+        // The engine's own line.
+        if (std::string_view(text.GetPeObj()->GetIdentifier()).starts_with("Copyright")) return tell("copyright");
+        m_mayGo.merge(wordsOn(*page));
+        const std::string words = "words " + std::to_string(++m_written);
+        tell(words + " on page " + std::to_string(book().GetPageIndex(page)));
+        PH::GetText(text.GetPeObj())->SetText(wide(words));
+        text.SetPropInt(u"Edited", 1);
+    }
+
     // --- Taking back
 
-    void remember(UndoPtr node, const std::string& before, const Names& photosBefore) {
+    void remember(UndoPtr node, const std::string& before, const Names& contentsBefore) {
         const std::string after = saved();
         if (node->Undo() != 0 || saved() != before) fail("undo does not give back what was there");
         if (node->Redo() != 0 || saved() != after) fail("redo does not give back what was there");
-        m_done.push_back({node, before, after, photosBefore, photos(), m_others});
+        m_done.push_back({node, before, after, contentsBefore, contents(), m_others});
         m_undone.clear();
     }
 
@@ -385,8 +413,8 @@ private:
         if (answer == 0) to.push_back(edit);
         if (edit.others == m_others && (answer != 0 || now != (back ? edit.before : edit.after)))
             fail("what was there does not come back");
-        const Names &goes = back ? edit.photosAfter : edit.photosBefore,
-                    &comes = back ? edit.photosBefore : edit.photosAfter;
+        const Names &goes = back ? edit.contentsAfter : edit.contentsBefore,
+                    &comes = back ? edit.contentsBefore : edit.contentsAfter;
         for (const std::string& photo : goes)
             if (!comes.contains(photo)) m_mayGo.insert(photo);
         // Another tool may have found a new place for a photo that comes back to its old one.
@@ -401,6 +429,7 @@ private:
     size_t m_next = 0;  // of the photos that no step has used
     std::vector<Edit> m_done, m_undone;
     int m_others = 0;  // changes that hand out no undo node
+    int m_written = 0;
     Names m_mayGo, m_mayRepeat;
     std::string m_story, m_problem;
 };
