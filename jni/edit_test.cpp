@@ -253,6 +253,27 @@ TEST(EditedPages, ReportTheCoversTexts) {
     EXPECT_EQ(editedTextsOn(*cover)[0].words, u"A summer");
 }
 
+TEST(EditedPages, LeaveLockedWordsToTheirDesigner) {
+    EditedAlbum book;
+    book.openAt(-1);
+    book.album->EntryEdit();
+    CKVAutoPtr<IKv4PrjPage> cover;
+    {
+        const ProjectGuard project;
+        cover = adopt(GetAppFrameWork()->GetCurPrj()->QueryKvPage(0));
+        HeldObjects texts;
+        ASSERT_GT(cover->QueryTxtObjs(texts), 0);
+        for (IKvPrjObjBase* text : texts) {
+            text->GetPeObj()->SetPlaceholder(false);
+            text->GetPeObj()->Lock(true);
+        }
+    }
+    book.album->OnClick(482, 680);
+    book.album->SetText(u"A summer");
+    const ProjectGuard project;
+    EXPECT_TRUE(editedTextsOn(*cover).empty());
+}
+
 // The application asks for them while the book may move on.
 TEST(EditedPages, TakeWordsThatComeLate) {
     EditedAlbum book;

@@ -10,6 +10,7 @@
 #include "jni/java_text.h"
 #include "jni/natives.h"
 #include "platform/text.h"
+#include "testing/folder.h"
 
 namespace {
 
@@ -99,6 +100,17 @@ TEST_F(JavaListeners, LeaveAPhotoThatWasSearchedToTheEngine) {
     EXPECT_EQ(*found, other);
     EXPECT_FALSE(faces->IsFacesDetectDone(u"TWO 😀"));
     EXPECT_EQ(heard(), "");
+}
+
+TEST_F(JavaListeners, ForgetTheFacesOfAPhotoThatAnotherReplaces) {
+    const TestFolder folder;
+    const std::string photo = folder / "photo.jpg";
+    const __tag_rect face{1, 2, 3, 4};
+    writeFile(photo, "one");
+    faces->AddFaceInfo(toUtf16(photo).c_str(), &face, 1);
+    EXPECT_TRUE(faces->IsFacesDetectDone(toUtf16(photo).c_str()));
+    writeFile(photo, "another");
+    EXPECT_FALSE(faces->IsFacesDetectDone(toUtf16(photo).c_str()));
 }
 
 #endif

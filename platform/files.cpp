@@ -50,6 +50,12 @@ bool moveFile(const char* from, const char* to) {
 
 }  // namespace
 
+std::optional<FileStamp> stampOf(const std::string& path) {
+    const auto status = statusOf(path.c_str());
+    if (!status) return std::nullopt;
+    return FileStamp{status->st_ino, status->st_size, status->st_mtim.tv_sec, status->st_mtim.tv_nsec};
+}
+
 bool copyFile(const To& to, const From& from, Existing existing) {
     const auto source = statusOf(from.path.c_str());
     if (!source || !S_ISREG(source->st_mode)) return false;

@@ -28,6 +28,17 @@ ZEL_EXPORT bool copyFile(const To& to, const From& from, Existing existing);
 // renamed file, whose own bytes were there. Folders that cannot be waited for are left to the system.
 ZEL_EXPORT void syncFolderOf(const std::string& file);
 
+// What tells two files apart that stand under one path, one after the other.
+struct FileStamp {
+    uint64_t file = 0;
+    int64_t bytes = 0;
+    int64_t seconds = 0;
+    int64_t nanoseconds = 0;
+    friend bool operator==(const FileStamp&, const FileStamp&) = default;
+};
+// Nothing while there is no file.
+ZEL_EXPORT std::optional<FileStamp> stampOf(const std::string& path);
+
 enum class EntryKind : uint32_t { File, Folder };
 
 // The full paths of all files or folders that match, in byte order of their names; nothing when the folder cannot be

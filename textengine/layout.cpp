@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "platform/log.h"
+#include "platform/text.h"
 #include "textengine/shaping.h"
 
 namespace TextEngine {
@@ -48,32 +50,43 @@ public:
         if (!m_firstFont.face) return kFailed;
         for (const std::u16string_view text : paragraphsOf(m_settings.text))
             ZEL_TRY(m_paragraphs.emplace_back().shape(text, m_settings.style, m_fonts));
-        if (!fits(m_settings.size) && m_settings.smallestSize > 0) shrink();
+        if (setIn(m_settings.size) != Words::AllWhole && m_settings.smallestSize > 0) shrink();
         findExtent();
         return kOk;
     }
 
 private:
-    // Small words are better than lost ones.
+    // What the box does to the words, the worst first.
+    enum class Words { SomeLost, SomeCut, AllWhole };
+
+    // Small words are better than cut ones, and those are better than lost ones.
     void shrink() {
-        int32_t fitting = m_settings.smallestSize, tooLarge = m_settings.size;
-        while (fitting + 1 < tooLarge) {
-            const int32_t size = std::midpoint(fitting, tooLarge);
-            (fits(size) ? fitting : tooLarge) = size;
+        for (const Words wanted : {Words::AllWhole, Words::SomeCut}) {
+            int64_t fitting = std::min(m_settings.smallestSize, m_settings.size),
+                    tooLarge = m_settings.size + int64_t{1};
+            while (fitting + 1 < tooLarge) {
+                const int64_t size = std::midpoint(fitting, tooLarge);
+                (setIn(size) >= wanted ? fitting : tooLarge) = size;
+            }
+            if (setIn(fitting) >= wanted) return;
         }
-        if (fitting < m_settings.size) fits(fitting);
+        ZEL_LOG(LogPriority::Error, "ZTPAE", "Words left out (no room in their box): %s", toUtf8(m_left).c_str());
     }
 
-    // Sets the lines in that size. False when the box has no room for some of the words.
-    bool fits(int32_t size) {
+    Words setIn(double size) {
         m_size = size;
         m_height = 0;
+        m_cutsWord = false;
         m_outlines.clear();
         m_layout.lines.clear();
         m_layout.outlines.clear();
         for (const Paragraph& paragraph : m_paragraphs)
-            if (const auto left = addLines(paragraph)) return std::ranges::all_of(*left, u_isWhitespace);
-        return true;
+            if (const auto left = addLines(paragraph)) {
+                m_left = *left;
+                if (!std::ranges::all_of(m_left, u_isWhitespace)) return Words::SomeLost;
+                break;
+            }
+        return m_cutsWord ? Words::SomeCut : Words::AllWhole;
     }
 
     // Answers what is left of the whole text when the box is full.
@@ -86,6 +99,7 @@ private:
                 m_settings.box ? endOfLine(paragraph, begin, (m_settings.box->cx + kSlack) / m_size) : text.size();
             size_t shown = end;
             while (end < text.size() && shown > begin && u_isWhitespace(text[shown - 1])) --shown;
+            m_cutsWord |= insideWord(end);
             if (!addLine(paragraph.line(begin, shown, insideWord(begin) || insideWord(end))))
                 return std::u16string_view(m_settings.text).substr(text.data() - m_settings.text.data() + begin);
             begin = end;
@@ -149,6 +163,8 @@ private:
     Font m_firstFont;
     std::vector<Paragraph> m_paragraphs;
     double m_height = 0;
+    bool m_cutsWord = false;
+    std::u16string_view m_left;  // of the text, when the box is full
     std::map<std::pair<std::shared_ptr<Face>, uint32_t>, const Outline*> m_outlines;
 };
 

@@ -11,6 +11,8 @@
 namespace TextEngine {
 namespace {
 
+constexpr char16_t kSoftHyphen = 0x00AD;
+
 Result findBoundaries(UBreakIteratorType kind, std::u16string_view text, std::vector<bool>& boundaries) {
     UErrorCode error = U_ZERO_ERROR;
     const Owned<UBreakIterator, ubrk_close> breaks(ubrk_open(kind, "", text.data(), int32_t(text.size()), &error));
@@ -38,7 +40,7 @@ bool isEmoji(std::u16string_view text, size_t at) {
     UChar32 character;
     U16_NEXT(text.data(), at, text.size(), character);
     return u_hasBinaryProperty(character, UCHAR_EXTENDED_PICTOGRAPHIC) ||
-           u_hasBinaryProperty(character, UCHAR_EMOJI_PRESENTATION);
+           u_hasBinaryProperty(character, UCHAR_EMOJI_PRESENTATION) || text.substr(at).starts_with(u"\uFE0F\u20E3");
 }
 
 // Some letters differ between languages: Turkish parts fi, Serbian has its own italics.
@@ -52,6 +54,9 @@ Result Paragraph::shape(std::u16string_view text, const Style& style, Fonts& fon
     if (text.empty()) return kOk;
     ZEL_TRY(findBoundaries(UBRK_CHARACTER, text, m_startsCluster));
     ZEL_TRY(findBoundaries(UBRK_LINE, text, m_mayStartLine));
+    // Nobody would draw the hyphen.
+    for (size_t at = text.find(kSoftHyphen); at != text.npos; at = text.find(kSoftHyphen, at + 1))
+        m_mayStartLine[at + 1] = false;
     ZEL_TRY(findRuns(style, fonts));
     for (Run& run : m_runs) {
         run.glyphs = glyphsOf(run);

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <thread>
 
+#include "platform/log.h"
 #include "testing/compare.h"
 #include "testing/fixture.h"
 #include "testing/folder.h"
@@ -115,6 +116,7 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
         {"no text", "", 100, 100, 0, 1},
         {"spaces at a wrapped end do not count", "nnn   nn", 80, 1000, 3, 2},
         {"a word wider than the box", "nnnnnnn", 80, 1000, 3, 3},
+        {"soft hyphens, which are never drawn", "nn nn\u00ADnn", 110, 1000, 4, 2},
         {"a box narrower than a letter", "nn", 1, 1000, 1, 2},
         {"a box lower than the text", "n n nnn", 30, 100, 1, 2},
         {"a box lower than one line", "nn\nnnn", 200, 1, 2, 1},
@@ -129,26 +131,35 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
     EXPECT_EQ(Text("京n").measure().height, Text("n京").measure().height) << "as high as its highest font";
 }
 
-TEST(TextEngine, ShrinksWhatWouldLoseWords) {
-    const double wide = Text("nnn").measure().width;
+TEST(TextEngine, ShrinksWhatWouldLoseOrCutWords) {
+    const double letter = Text("n").measure().width;
     const struct {
         const char *why, *text;
-        int boxHeight, smallest, lines, size;
+        int boxHeight, smallest, lines, letters, size;
     } kCases[] = {
-        {"it fits", "nnn\nnnn", 84, 12, 2, 36},
-        {"a line too many", "nnn\nnnn\nnnn", 84, 12, 3, 24},
-        {"only line ends are left", "nnn\nnnn\n\n\n", 84, 12, 2, 36},
-        {"not even so", "nnn\nnnn\nnnn", 84, 30, 2, 30},
-        {"it may not", "nnn\nnnn\nnnn", 84, 0, 2, 36},
-        {"its least size is no less", "nnn\nnnn\nnnn", 84, 40, 2, 36},
+        {"it fits", "nnn\nnnn", 84, 12, 2, 3, 36},
+        {"a line too many", "nnn\nnnn\nnnn", 84, 12, 3, 3, 24},
+        {"only line ends are left", "nnn\nnnn\n\n\n", 84, 12, 2, 3, 36},
+        {"not even so", "nnn\nnnn\nnnn", 84, 30, 2, 3, 30},
+        {"it may not", "nnn\nnnn\nnnn", 84, 0, 2, 3, 36},
+        {"its least size is no less", "nnn\nnnn\nnnn", 84, 40, 2, 3, 36},
+        {"a word is wider than the box", "nnnnnn", 84, 12, 1, 6, 26},
+        {"and stays so", "nnnnnnnnn", 126, 30, 3, 4, 36},
+        {"and would not fit cut either", "nnnnnnnnn", 84, 24, 2, 5, 31},
     };
+    testing::internal::CaptureStderr();
+    ZelLog::on = true;
     for (const auto& c : kCases) {
         const Text text(c.text);
         text->SetSmallestFontSize(c.smallest);
         const Extent extent = text.measure(100, c.boxHeight);
-        EXPECT_NEAR(extent.width, wide * c.size / 36, 0.01) << c.why;
+        EXPECT_NEAR(extent.width, c.letters * letter * c.size / 36, 0.01) << c.why;
         EXPECT_NEAR(extent.height, c.lines * kLine * c.size / 36, 0.01) << c.why;
     }
+    ZelLog::on = false;
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::ranges::count(log, '\n'), 2) << log;
+    EXPECT_NE(log.find("no room in their box): nnn\n"), log.npos);
 }
 
 TEST(TextEngine, AlignsLinesWithinTheWidestAndDrawsTheLastMeasure) {
@@ -354,9 +365,9 @@ TEST(TextEngine, KnowsAPhoneWithoutAConfiguration) {
     TextRendererFactory factory(nullptr);
     for (const char* face : {"", "No Such Face"})
         EXPECT_EQ(Text("iiMM", face, factory).measure().width, Text("iiMM", "DejaVu Sans", factory).measure().width);
-    // Neither has this one.
-    EXPECT_EQ(Text("a\U0001FAE0b", "DejaVu Sans", factory).measure().width,
-              Text("ab", "DejaVu Sans", factory).measure().width);
+    // Neither has a melting face or a keycap.
+    EXPECT_EQ(Text("a\U0001FAE01\uFE0F\u20E3", "DejaVu Sans", factory).measure().width,
+              Text("a1", "DejaVu Sans", factory).measure().width);
     setenv("FONTCONFIG_FILE", usual.c_str(), 1);
 }
 

@@ -68,6 +68,18 @@ TEST_F(PageContent, TakesPhotosInOrder) {
     EXPECT_EQ(page->CopyImgAndText(source) + page->CopyImgAndText(nullptr), 0) << "not as many cells";
 }
 
+TEST_F(PageContent, IsNotEmptyWhereTheUserHasWritten) {
+    pageOf("@cell(0, 0, 9, 9) @text(caption, 0)");
+    HeldObjects texts;
+    ASSERT_EQ(page->QueryTxtObjs(texts), 1);
+    auto* const caption = as<IKvPrjObjText>(texts[0]);
+    for (const bool written : {true, false}) {
+        ASSERT_TRUE(caption->SetText(written ? u"For Grandma" : u""));
+        caption->SetTextEdited(written);
+        EXPECT_EQ(page->IsPageEmpty(), !written);
+    }
+}
+
 TEST_F(PageContent, IsSafeInsideTheMargin) {
     pageOf("@cell(0, 0, 600, 400)");
     setPaper(*page, paperOf(8, 8));

@@ -17,7 +17,6 @@ inline void logLeftOut(const char16_t* photo, const char* reason) {
     ZEL_LOG(LogPriority::Error, kBookTag, "Photo left out (%s): %s", reason, CQuvStringA(photo).View().data());
 }
 // So has every text that the user wrote.
-inline void logLeftOutWords(const char16_t* words, const char* name) {
-    ZEL_LOG(LogPriority::Error, kBookTag, "Words left out (no text named \"%s\"): %s", name,
-            CQuvStringA(words).View().data());
+inline void logLeftOutWords(const char16_t* words, const char* reason) {
+    ZEL_LOG(LogPriority::Error, kBookTag, "Words left out (%s): %s", reason, CQuvStringA(words).View().data());
 }

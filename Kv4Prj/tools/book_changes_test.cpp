@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/fill/cover_fill.h"
 #include "Kv4Prj/tools/inner_pages.h"
 
@@ -69,6 +70,26 @@ TEST(TemplateChange, NeitherLosesNorDoublesAPhotoHoweverOften) {
             }
 }
 
+TEST(TemplateChange, LeavesWordsWithTheirPhotos) {
+    constexpr char kCaption[] = R"(objt{ name{caption} plch{#1} subs{ txti{ text{@t("Our summer")} } } })";
+    BookShop shop({.cells = {1, 1, 1, 1}, .photos = 13, .onEveryPage = kCaption});
+    ASSERT_TRUE(shop.create());
+    const BookPagePtr page = adopt(shop.book()->QueryInnerPage(7));
+    const std::vector<CQuvStringW> photos = photosOf(*page);
+    HeldObjects texts;
+    ASSERT_EQ(page->QueryTxtObjs(texts), 1);
+    auto* const caption = as<IKvPrjObjText>(texts[0]);
+    caption->SetText(u"Grandma");
+    caption->SetTextEdited(1);
+
+    std::filesystem::create_directories(shop.folder / "Other");
+    const std::string file = shop.folder / "Other/New.prj";
+    shop.writeTemplate(file, {3, 3, 3, 3});
+    ASSERT_TRUE(changeTemplate(shop, file));
+    for (const BookPagePtr& other : innerPagesOf(*shop.book()))
+        EXPECT_EQ(editedTextsOn(*other).size(), std::ranges::count(photosOf(*other), photos.at(0)));
+}
+
 TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {
     BookShop shop;
     ASSERT_TRUE(shop.create());
@@ -76,6 +97,32 @@ TEST(TemplateChange, BringsTheHardCoverOfTheSelectedProduct) {
     ASSERT_TRUE(changeTemplate(shop, shop.templateFile(BookKind::Hard), true));
     EXPECT_EQ(outlineOf(*shop.book()), "Ff11111110bB");
     EXPECT_EQ(pageAt(*shop.book(), 0)->GetFullSize(), (__tag_size{2475, 2550}));
+}
+
+TEST(BookChanges, NameTheWordsThatFindNoPlace) {
+    BookShop shop({.onEveryPage = "@text(caption, 0)"});
+    ASSERT_TRUE(shop.create());
+    const auto write = [](IKv4BookPage& page, const char* name, const char16_t* words) {
+        HeldObjects texts;
+        page.QueryTxtObjs(texts);
+        const auto text = std::ranges::find_if(texts, [&](auto* any) { return isNamed(*any->GetPeObj(), name); });
+        ASSERT_NE(text, texts.end());
+        PH::GetText((*text)->GetPeObj())->SetText(words);
+        (*text)->SetPropInt(u"Edited", 1);
+    };
+    write(*adopt(shop.book()->QueryInnerPage(5)), "caption", u"Going home");
+    write(*adopt(shop.book()->QueryCoverPage(0)), "title", u"Our summer");
+    shop.framework->SetSelProduct(uint32_t(BookKind::Hard));
+    const std::string log = logOf([&] {
+        EXPECT_TRUE(CDoChangeBookInnerPagesNum(GetModInternal()).SetBookNewInnerNum(shop.book(), 4, false));
+        EXPECT_TRUE(changeTemplate(shop, shop.templateFile(BookKind::Hard), true));
+        write(*adopt(shop.book()->QueryInnerPage(0)), "caption", u"The first day");
+        KV4_PAPER paper;
+        paper.specId = uint32_t(BookKind::Window);
+        EXPECT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)->Do(reinterpret_cast<uintptr_t>(&paper), 0, nullptr));
+    });
+    for (const char* words : {"Going home", "Our summer", "The first day"})
+        EXPECT_NE(log.find(words), log.npos) << words;
 }
 
 TEST(TemplateChange, GivesACardAnotherDesign) {
@@ -239,6 +286,29 @@ TEST(SizeChange, KeepsAWholeDesignOnANarrowerPage) {
     EXPECT_NEAR(after.right, before.right * 5 / 8, 1);
     EXPECT_NEAR(after.bottom - after.top, (before.bottom - before.top) * 5 / 8, 1);
     EXPECT_EQ(pictureAt(8).samples, square.samples) << "and back";
+}
+
+TEST(SizeChange, KeepsAPhotoAtTheOnlyEdgeThatItReaches) {
+    for (const bool atTheTop : {true, false}) {
+        const std::string band = "objt{ name{fr--bg} tran{@m(1/2400, 1/2400, 0, " + std::string(atTheTop ? "-" : "") +
+                                 "300/2400)} subs{ imgi{phtp{#1}} rctm{ tran{@m(2400, 1800, 0, 0)} } } }";
+        BookShop shop({.cells = {0, 0, 0, 0}, .onEveryPage = band.c_str()});
+        ASSERT_TRUE(shop.create());
+        const auto pictureAt = [&](double width) {
+            KV4_PAPER paper;
+            paper.width = width;
+            paper.height = 8;
+            EXPECT_TRUE(
+                shop.tool<IDoToolBase>(IID_Kv4ProdSizeChange)->Do(1, reinterpret_cast<intptr_t>(&paper), nullptr));
+            return pictureOf(shop, 2, 400);
+        };
+        const Picture square = pictureAt(8);
+        const __tag_rect photo = boxOfColor(pictureAt(7), BookFiles::colorOf(1));
+        EXPECT_NEAR(photo.bottom - photo.top, 300 * 7 / 8, 1);
+        EXPECT_EQ(photo.right - photo.left, 350);
+        EXPECT_EQ(atTheTop ? photo.top : photo.bottom, atTheTop ? 0 : 400);
+        EXPECT_EQ(pictureAt(8).samples, square.samples) << "and back";
+    }
 }
 
 TEST(SizeChange, KeepsThePhotoInTheMiddleOfATallerFront) {

@@ -42,10 +42,13 @@ void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited
         const auto text = std::ranges::find_if(
             free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
         if (text == free.end()) {
-            logLeftOutWords(old.words, old.name.c_str());
+            logLeftOutWords(old.words, ("no text is named " + old.name).c_str());
             continue;
         }
-        PH::GetText(*text)->SetText(old.words);
+        if (!PH::GetText(*text)->SetText(old.words)) {
+            logLeftOutWords(old.words, "their place is locked");
+            continue;
+        }
         wrapOuter(*text)->SetPropInt(kEditedKey, 1);
         free.erase(text);
     }
@@ -55,6 +58,37 @@ void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited
 
 std::vector<EditedText> editedTextsOn(IKv4PrjPage& page) { return editedOf(textsOn(page)); }
 void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page) { carryInto(textsOn(page), edited); }
+
+void logTextsLeftOut(IKv4PrjPage& page, const char* reason) {
+    for (const EditedText& text : editedTextsOn(page)) logLeftOutWords(text.words, reason);
+}
+
+std::vector<WrittenPage> writtenPagesIn(IKv4BookPrj& book) {
+    std::vector<WrittenPage> written;
+    int32_t index = 0;
+    for (const BookPagePtr& page : innerPagesOf(book)) {
+        if (auto texts = editedTextsOn(*page); !texts.empty()) written.push_back({index, texts, photosOf(*page)});
+        ++index;
+    }
+    return written;
+}
+
+void carryTextsInside(const std::vector<WrittenPage>& written, IKv4BookPrj& book) {
+    const BookPages pages = innerPagesOf(book);
+    if (written.empty() || pages.empty()) return;
+    std::vector<std::vector<CQuvStringW>> photos;
+    for (const BookPagePtr& page : pages) photos.push_back(photosOf(*page));
+    std::vector<std::vector<EditedText>> texts(pages.size());
+    for (const WrittenPage& old : written) {
+        const auto place = std::ranges::find_if(photos, [&old](const std::vector<CQuvStringW>& shown) {
+            return std::ranges::find_first_of(shown, old.photos) != shown.end();
+        });
+        const size_t index =
+            place != photos.end() ? place - photos.begin() : std::min<size_t>(old.index, pages.size() - 1);
+        std::ranges::copy(old.texts, std::back_inserter(texts[index]));
+    }
+    for (size_t index = 0; index < pages.size(); ++index) carryTexts(texts[index], *pages[index]);
+}
 
 std::vector<EditedText> editedTextsOnCover(IKv4BookPrj& book) { return editedOf(textsOnCover(book)); }
 void carryTextsToCover(const std::vector<EditedText>& edited, IKv4BookPrj& book) {

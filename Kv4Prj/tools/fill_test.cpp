@@ -1,7 +1,10 @@
 // Whole books, filled with a user's photos or brought to another number of pages.
 
+#include <set>
+
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/tools/inner_pages.h"
+#include "foundation/random.h"
 
 using namespace ProjectEngine;
 
@@ -142,6 +145,18 @@ TEST(BookFill, NamesPagesThatAreNone) {
     EXPECT_EQ(log.find("\"Page0"), log.npos);
 }
 
+TEST(NewPage, IsNeitherTheThemesFirstNorItsLast) {
+    BookShop shop;
+    ASSERT_TRUE(shop.create());
+    CBookInnerPagesMgrTool theme(GetModInternal(), nullptr);
+    std::set<int32_t> drawn;
+    for (uint32_t seed = 0; seed < 50; ++seed) {
+        SeedSharedRandom(seed);
+        drawn.insert(templateIndexOf(*adopt(theme.CreateThemePage(-1, nullptr))));
+    }
+    EXPECT_EQ(drawn, (std::set<int32_t>{1, 2}));
+}
+
 TEST(PageCount, ChangesInFrontOfTheLogoPages) {
     BookShop shop({.photos = 25, .minPages = 4});
     IKv4BookPrj* book = shop.create();
@@ -158,6 +173,9 @@ TEST(PageCount, ChangesInFrontOfTheLogoPages) {
         for (int32_t index = 0; index < 2; ++index)
             EXPECT_EQ(adopt(book->QueryInnerPage(count - 2 + index))->GetPePage(), logos[index]);
     }
+    ASSERT_TRUE(book->RemoveInnerpage(0));
+    EXPECT_TRUE(tool.SetBookNewInnerNum(book, 20, false)) << "from the odd number that a user may leave";
+    EXPECT_EQ(book->GetInnerPagesCount(), 20);
     while (book->GetInnerPagesCount() > 0) ASSERT_TRUE(book->RemoveInnerpage(0));
     EXPECT_TRUE(tool.SetBookNewInnerNum(book, 20, false));
     EXPECT_EQ(book->GetInnerPagesCount(), 20) << "from nothing";

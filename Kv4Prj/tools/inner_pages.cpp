@@ -1,6 +1,7 @@
 #include "Kv4Prj/tools/inner_pages.h"
 
 #include "Kv4Prj/framework/log.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "foundation/string_tools.h"
 
 namespace {
@@ -34,9 +35,11 @@ bool replaceInnerPages(IKv4BookPrj& book, const BookPages& pages) {
 bool dropInnerPage(IKv4BookPrj& book, int32_t innerIndex) {
     const BookPagePtr page = adopt(book.QueryInnerPage(innerIndex));
     if (!page) return false;
+    constexpr char kReason[] = "page removed";
     const std::vector<CQuvStringW> photos = photosOf(*page);
     if (!book.RemoveInnerpage(innerIndex)) return false;
-    for (const CQuvStringW& photo : photos) logLeftOut(photo, "page removed");
+    for (const CQuvStringW& photo : photos) logLeftOut(photo, kReason);
+    logTextsLeftOut(*page, kReason);
     return true;
 }
 

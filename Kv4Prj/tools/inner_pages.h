@@ -11,7 +11,7 @@ void setTemplateIndex(IKv4PrjPage& page, int32_t index);
 // All of them or none: after false the book has the pages that it had.
 bool replaceInnerPages(IKv4BookPrj& book, const BookPages& pages);
 
-// For a page that goes without the user having asked for it: the log names its photos.
+// For a page that goes without the user having asked for it: the log names its photos and words.
 bool dropInnerPage(IKv4BookPrj& book, int32_t innerIndex);
 
 // After pages have gone.

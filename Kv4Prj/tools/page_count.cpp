@@ -53,7 +53,7 @@ bool CDoChangeBookInnerPagesNum::SetBookNewInnerNum(IKv4BookPrj* given, int32_t 
     const BookPtr book = givenOrCurrentBook(given, m_module);
     if (!book || !m_module || printedPages <= 0) return false;
     const int32_t present = book->GetInnerPagesCount(1);
-    if (!book->IsButterflyBinding() && (printedPages % 2 != 0 || present % 2 != 0)) return false;
+    if (!book->IsButterflyBinding() && printedPages % 2 != 0) return false;
     if (printedPages == present) return true;
 
     const int32_t end = book->GetInnerPagesCount() - book->GetLogoPageCount() - endsWithFixedPage(*book);

@@ -3,6 +3,7 @@
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/fill/cover_fill.h"
 #include "Kv4Prj/tools/fill/fillers.h"
 #include "Kv4Prj/tools/inner_pages.h"
@@ -86,6 +87,7 @@ private:
 
         const bool printed = old->IsCoverPrintable(), oldFormat = isOldFormat(*old);
         tagAutoFillParam fill = {.photos = photosToPlace(*old), .flags = kFillCountByPhotos | kFillCover};
+        const std::vector<WrittenPage> written = writtenPagesIn(*old);
         fresh->CopyProject(old, onSelectedProduct ? kProjectPaths | kProjectThemeLists : uint32_t{kProjectPaths});
 
         CQuvStringW cover = oldFormat && node.coverGuid.IsEmpty() ? BKT::kDefaultCoverGuid : node.coverGuid;
@@ -98,6 +100,7 @@ private:
                                           reinterpret_cast<intptr_t>(static_cast<IKv4Prj*>(fresh)), nullptr);
         adopt(createAutoFillTool(m_module))
             ->Do(reinterpret_cast<uintptr_t>(static_cast<IKv4Prj*>(fresh)), reinterpret_cast<intptr_t>(&fill), nullptr);
+        carryTextsInside(written, *old);
         keepCurrentPageInside(*old);
         // The old wrapper stays the current book.
         old->SetDirty(1);

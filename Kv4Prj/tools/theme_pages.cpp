@@ -1,6 +1,7 @@
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
+#include "Kv4Prj/tools/fill/theme_plan.h"
 #include "Kv4Prj/tools/inner_pages.h"
 #include "Kv4Prj/tools/tools.h"
 #include "foundation/random.h"
@@ -15,6 +16,12 @@ void copyPaper(IKv4BookPage& model, IKv4BookPage& page) {
     PH::CopyPePagePaperSize(model.GetPePage(), page.GetPePage());
     page.SetPaper(paper);
     page.SetMargin(margin);
+}
+
+// The first page and the last would begin and end the book in its middle.
+int32_t anyPage(int32_t pages) {
+    const int32_t ends = pages >= kSmallestTheme ? 2 : 0;
+    return ends / 2 + DrawSharedRandom() % (pages - ends);
 }
 
 }  // namespace
@@ -38,7 +45,7 @@ std::vector<int32_t> CBookInnerPagesMgrTool::CountCells() const {
 
 IKv4BookPage* CBookInnerPagesMgrTool::CreateThemePage(int32_t index, IKv4BookPrj* target) {
     if (m_pageCount < 1) return nullptr;
-    index = index < 0 ? DrawSharedRandom() % m_pageCount : std::min(index, m_pageCount - 1);
+    index = index < 0 ? anyPage(m_pageCount) : std::min(index, m_pageCount - 1);
     const BookPagePtr design = adopt(m_template->QueryInnerPage(index));
     const auto copy = adopt(design ? design->GetPePage()->Copy() : nullptr);
     BookPtr book = givenOrCurrentBook(target, m_module);

@@ -41,8 +41,8 @@ TEST(ThemePlan, EndsTheBookWithoutEmptyCellsWhereTheThemeAllows) {
         {"no repair", B, kOrdinary, 60, 24, 60, 0, {4, 1, 2, 5}},
         {"full", B, kOrdinary, 101, 40, 100, 0, {4, 1, 2, 5}},
         {"the caller fixed the count", B, kFixedCount, 60, 20, 50, 0, {4, 1, 2, 5}},
-        {"last page without cells: one pair goes", C, kOrdinary, 10, 18, 10, 16, {3, 4, 4}},
-        {"the same, and a page grows", C, kOrdinary, 33, 22, 33, 0, {3, 1, 4}},
+        {"last page without cells: one pair goes", C, kOrdinary, 10, 18, 10, 23, {3, 1, 4}},
+        {"the same, and a page grows", C, kOrdinary, 34, 18, 34, 0, {3, 3, 4}},
         {"the window page is never replaced", W, kWindow, 6, 4, 6, 3, {0, 3, 1, 5}},
         {"it holds one photo, not three", W, kWindow, 10, 4, 10, 0, {0, 1, 2, 5}},
         {"odd counts of spreads are fine", B, kLayFlat, 27, 11, 27, 0, {4, 1, 5}},
@@ -79,7 +79,7 @@ TEST(ThemePlan, TakesTheWholeThemeWhenTheProductHasJustItsPages) {
             }
 }
 
-TEST(ThemePlan, LeavesNoPhotoOutAndRepeatsNoTitlePage) {
+TEST(ThemePlan, LeavesNoPhotoOutAndRepeatsNeitherFirstPageNorLast) {
     int plans = 0;
     for (const int pages : {4, 5})
         for (int digits = 0; digits < 1 << 2 * pages; ++digits) {
@@ -91,8 +91,9 @@ TEST(ThemePlan, LeavesNoPhotoOutAndRepeatsNoTitlePage) {
                     const ThemePlan plan = planTheme(order);
                     const size_t printed = plan.size() * (order.layFlat ? 2 : 1);
                     const bool kept = cellsOf(order, plan) >= photos || printed == 16;
-                    const bool titleAgain = std::ranges::count(plan.begin() + 1, plan.end(), 0) > 0;
-                    ASSERT_TRUE(kept && printed <= 16 && printed % 2 == 0 && !titleAgain)
+                    const bool again = std::ranges::count(plan.begin() + 1, plan.end(), 0) > 0 ||
+                                       std::ranges::count(plan.begin(), plan.end() - 1, pages - 1) > 0;
+                    ASSERT_TRUE(kept && printed <= 16 && printed % 2 == 0 && !again)
                         << testing::PrintToString(cells) << ", " << photos << " photos, kind " << kind;
                     ++plans;
                 }

@@ -122,8 +122,8 @@ public:
     int32_t GetPageCount() const { return m_pageCount; }
     // The photo cells of each page of the template.
     std::vector<int32_t> CountCells() const;
-    // On the paper of the target's pages; null stands for the current book. A negative index picks a page at random.
-    // One reference, or null.
+    // On the paper of the target's pages; null stands for the current book. A negative index picks a page at random,
+    // from between the first and the last. One reference, or null.
     IKv4BookPage* CreateThemePage(int32_t index, IKv4BookPrj* target);
 
 private:

@@ -61,7 +61,8 @@ private:
     Picture m_before, m_after;
 };
 
-// The direct children of a page or an object. Without an element Undo and Redo answer -1.
+// The direct children of a page or an object. Without an element Undo and Redo answer -1; and 1 where a child would go
+// that has got another photo since.
 class CKvSubObjsChangeUndoRedo : public IKVUndoRedoNode {
 public:
     explicit CKvSubObjsChangeUndoRedo(ProjectEngine::IElement* element);
@@ -76,11 +77,12 @@ private:
         ProjectEngine::tagTransInfo placement;
     };
     using Objects = std::vector<Child>;
-    void record(Objects& objects) const;
+    void record(Objects& objects);
     int32_t restore(const Objects& objects) const;
 
     CKVAutoPtr<ProjectEngine::IElement> m_element;
     Objects m_before, m_after;
+    std::vector<CQuvStringW> m_photos;
 };
 
 // The page that a picture-layout object shows. For any other object Undo and Redo answer 1.

@@ -6,6 +6,19 @@
 
 using namespace ProjectEngine;
 
+namespace {
+
+std::vector<CQuvStringW> photosIn(IObject* object) {
+    PH::Objects parts = {object};
+    PH::EnumSubObjs(object, parts, true);
+    std::vector<CQuvStringW> photos;
+    for (IObject* part : parts)
+        if (const auto cell = wrapPlainly(part); !cell->IsUserImgDemo()) photos.push_back(layerFileOf(*cell));
+    return photos;
+}
+
+}  // namespace
+
 CKV4ObjTransUndoRedo::CKV4ObjTransUndoRedo(IObject* object, const tagTransInfo& before) : m_before(before) {
     m_object = object;
 }
@@ -61,9 +74,13 @@ int32_t CKV4ObjSetLayerFileUndoRedo::restore(const Picture& picture) const {
 
 CKvSubObjsChangeUndoRedo::CKvSubObjsChangeUndoRedo(IElement* element) { m_element = element; }
 
-void CKvSubObjsChangeUndoRedo::record(Objects& objects) const {
-    for (int32_t index = 0; m_element && index < m_element->GetObjectCount(); ++index)
-        if (auto object = adopt(m_element->RetainSubObject(index))) objects.push_back({object, placementOf(object)});
+void CKvSubObjsChangeUndoRedo::record(Objects& objects) {
+    for (int32_t index = 0; m_element && index < m_element->GetObjectCount(); ++index) {
+        auto object = adopt(m_element->RetainSubObject(index));
+        if (!object) continue;
+        std::ranges::move(photosIn(object), std::back_inserter(m_photos));
+        objects.push_back({object, placementOf(object)});
+    }
 }
 
 int32_t CKvSubObjsChangeUndoRedo::restore(const Objects& objects) const {
@@ -76,6 +93,9 @@ int32_t CKvSubObjsChangeUndoRedo::restore(const Objects& objects) const {
     }
     PH::EnumSubObjs(m_element, leaving);
     std::erase_if(leaving, [&](IObject* object) { return std::ranges::count(list, object) > 0; });
+    for (IObject* object : leaving)
+        for (const CQuvStringW& photo : photosIn(object))
+            if (std::ranges::count(m_photos, photo) == 0) return 1;
     // Away from their group, children lie in the units of the page, at each of its design sizes.
     if (auto* group = dynamic_cast<IObject*>(m_element.get())) {
         for (IObject* object : leaving) group->Detach(object);

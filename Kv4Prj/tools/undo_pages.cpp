@@ -6,6 +6,7 @@
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/tools/edited_texts.h"
 
 using namespace ProjectEngine;
 
@@ -38,8 +39,11 @@ int32_t CBookPagesChangeUndoRedo::restore(const State& state) const {
     // Whatever was put on such a page since goes with it.
     for (int32_t index = 0; index < m_project->GetKvPageCount(); ++index)
         if (const auto page = adopt(m_project->QueryKvPage(index));
-            std::ranges::count(state.sheets, page->GetPePage(), &Sheet::page) == 0)
-            for (const CQuvStringW& photo : photosOf(*page)) logLeftOut(photo, "its page was taken back");
+            std::ranges::count(state.sheets, page->GetPePage(), &Sheet::page) == 0) {
+            constexpr char kReason[] = "its page was taken back";
+            for (const CQuvStringW& photo : photosOf(*page)) logLeftOut(photo, kReason);
+            logTextsLeftOut(*page, kReason);
+        }
     if (resorts) m_project->BeginReSortPagePaper();
     PH::RemovePageFromProject(document, -1);
     for (const Sheet& sheet : state.sheets) document->InsertPage(-1, sheet.page);

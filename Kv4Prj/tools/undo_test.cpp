@@ -78,6 +78,8 @@ TEST(ObjectUndo, WorksTwiceAndAfterItsPageHasGone) {
     wrapper->SetLayerFileName(later);
     EXPECT_EQ(nodes[1]->Undo() & nodes[1]->Redo(), 1);
     EXPECT_EQ(layerFileOf(*wrapper), later);
+    ASSERT_EQ(nodes[2]->Undo(), 0);
+    EXPECT_EQ(nodes[2]->Redo(), 1);
     wrapper->SetLayerFileName(photo);
     ASSERT_TRUE(book->RemovePage(0));
     for (const auto& node : nodes) EXPECT_EQ(node->Undo() | node->Redo(), 0);

@@ -10,6 +10,7 @@
 #include "Kv4Prj/book/inside.h"
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/undo.h"
 #include "document/file/project_file.h"
 #include "document/handles/handles.h"
@@ -36,9 +37,10 @@ const Theme kThemes[] = {
     {"Themes", {1, 2, 3, 1, 2, 1}, 1}, {"Other", {2, 1, 1, 4, 2, 2, 1}, 3}, {"Bare", {1, 1, 2, 1}, 0}};
 
 struct Shop : BookShop {
-    // On every page a decoration that its designer has locked.
+    // On every page a decoration that its designer has locked, and a text.
     static constexpr char kDecoration[] = R"(
-        objt{ name{cl--bg} lock{#1} tran{@m(1/2400, 1/2400, 0, 0)} subs{ imgi{file{@p("paper.jpg")}} rctm{ tran{@m(200, 200, 0, 0)} } } })";
+        objt{ name{cl--bg} lock{#1} tran{@m(1/2400, 1/2400, 0, 0)} subs{ imgi{file{@p("paper.jpg")}} rctm{ tran{@m(200, 200, 0, 0)} } } }
+        objt{ name{caption} tran{@m(1/2400, 1/2400, 0, 1/3)} plch{#1} subs{ txti{ text{@t("Our summer")} font{@f("", 96)} } } })";
 
     Shop() : BookShop({.photos = 0, .minPages = 4, .maxPages = 20, .onEveryPage = kDecoration}) {
         std::string templates;
@@ -90,11 +92,11 @@ public:
             &Life::changeTemplate, &Life::changeTemplate, &Life::changeProduct, &Life::changeSize,  &Life::changeCover,
             &Life::saveAndOpen,    &Life::insertPage,     &Life::removePage,    &Life::movePages,   &Life::placePhoto,
             &Life::placePhoto,     &Life::takePhotoOut,   &Life::movePhoto,     &Life::placeBehind, &Life::undo,
-            &Life::undo,           &Life::redo,
+            &Life::undo,           &Life::redo,           &Life::write,         &Life::write,
         };
         create();
         for (int step = 0; m_problem.empty() && step < 20; ++step) {
-            const Names before = photos();
+            const Names before = theirs();
             m_mayGo.clear();
             const std::string log = logOf([&] { (this->*kSteps[upTo(std::size(kSteps))])(); });
             check(before, log);
@@ -107,7 +109,7 @@ private:
     struct Edit {
         UndoPtr node;
         std::string before, after;
-        Names photosBefore, photosAfter;
+        Names theirsBefore, theirsAfter;
         int others;
     };
 
@@ -131,17 +133,29 @@ private:
         for (const CQuvStringW& photo : photosOf(book())) names.insert(toUtf8(photo));
         return names;
     }
-    Names twiceInside() const {
+    static Names twiceOn(const BookPages& pages) {
         Names once, twice;
-        for (const BookPagePtr& page : innerPagesOf(book()))
+        for (const BookPagePtr& page : pages)
             for (const CQuvStringW& photo : photosOf(*page))
                 if (!once.insert(toUtf8(photo)).second) twice.insert(toUtf8(photo));
         return twice;
     }
+    Names twiceInside() const { return twiceOn(innerPagesOf(book())); }
     // What the file would be.
     std::string saved() const {
         const auto bytes = projectBytes(*nodeOf(PH::GetSubPage(book().GetPePrj(), 0))->GetProject());
         return {bytes->begin(), bytes->end()};
+    }
+    // The photos and words that the user has put into the book.
+    Names theirs() const {
+        Names names = photos();
+        for (int32_t index = 0; index < book().GetKvPageCount(); ++index) names.merge(wordsOn(*pageAt(book(), index)));
+        return names;
+    }
+    static Names wordsOn(IKv4PrjPage& page) {
+        Names words;
+        for (const EditedText& text : editedTextsOn(page)) words.insert(toUtf8(text.words));
+        return words;
     }
     CQuvStringW newPhoto() { return m_next < m_shop.all.size() ? m_shop.all[m_next++] : CQuvStringW(); }
     static std::string nameOf(const std::string& path) { return path.substr(path.rfind('/') + 1); }
@@ -149,10 +163,12 @@ private:
     void check(const Names& before, const std::string& log) {
         m_story += outlineOf(book()) + "\n";
         if (std::getenv("ZEL_MUTATION")) std::cout << "  " << outlineOf(book()) << std::endl;
-        const Names now = photos();
+        const Names now = theirs();
         for (const std::string& photo : before)
             if (!now.contains(photo) && !m_mayGo.contains(photo) && log.find("): " + photo + "\n") == log.npos)
                 fail("lost without a word: " + nameOf(photo));
+        // Rather than nothing, a window shows the photo behind its page.
+        if (kind() == BookKind::Window) m_mayRepeat.merge(twiceOn({adopt(book().QueryInnerPage(0))}));
         for (const std::string& photo : twiceInside())
             if (!m_mayRepeat.contains(photo)) fail("twice inside: " + nameOf(photo));
         __tag_size size{};
@@ -245,13 +261,13 @@ private:
 
     void runPageCommand(tagPagesChangeParam change) {
         const std::string before = saved();
-        const Names photosBefore = photos();
+        const Names theirsBefore = theirs();
         change.view = reinterpret_cast<IDesignPrjView*>(this);
         change.project = &book();
         IKVUndoRedoNode* node = nullptr;
         m_shop.tool<IDoToolBase>(IID_Kv4DoChangeKvPages)->Do(1, reinterpret_cast<intptr_t>(&change), &node);
         if (node)
-            remember(adopt(node), before, photosBefore);
+            remember(adopt(node), before, theirsBefore);
         else if (saved() != before)
             fail("a refusal changed the book");
     }
@@ -278,6 +294,7 @@ private:
         const BookPagePtr page = anyPage();
         tell("remove page " + std::to_string(book().GetPageIndex(page)));
         for (const CQuvStringW& photo : photosOf(*page)) m_mayGo.insert(toUtf8(photo));
+        m_mayGo.merge(wordsOn(*page));
         runPageCommand({.command = tagPagesChangeParam::kRemove, .page = page, .pages = {}});
     }
 
@@ -309,12 +326,12 @@ private:
         // So that no tool takes it for one of its own.
         if (!inside && cell->SetPropInt(u"LayerEdited", 1)) ++m_others;
         const std::string before = saved();
-        const Names photosBefore = photos();
+        const Names theirsBefore = theirs();
         auto* const node = new CKV4ObjSetLayerFileUndoRedo(cell, old);
         node->Begin();
         showUserPhoto(*cell, photo);
         node->End();
-        remember(adopt<IKVUndoRedoNode>(node), before, photosBefore);
+        remember(adopt<IKVUndoRedoNode>(node), before, theirsBefore);
     }
 
     void takePhotoOut() {
@@ -325,9 +342,9 @@ private:
         tell("take out " + nameOf(toUtf8(old)));
         m_mayGo.insert(toUtf8(old));
         const std::string before = saved();
-        const Names photosBefore = photos();
+        const Names theirsBefore = theirs();
         IKVUndoRedoNode* node = nullptr;
-        if (parent->RemoveSubObj(cell, &node)) remember(adopt(node), before, photosBefore);
+        if (parent->RemoveSubObj(cell, &node)) remember(adopt(node), before, theirsBefore);
     }
 
     void movePhoto() {
@@ -359,13 +376,26 @@ private:
             fail("the photo does not take the ground's place");
     }
 
+    void write() {
+        ++m_others;
+        const BookPagePtr page = pageAt(book(), upTo(book().GetKvPageCount()));
+        HeldObjects texts;
+        if (page->QueryTxtObjs(texts) == 0) return tell("no text");
+        m_mayGo = wordsOn(*page);
+        const std::string words = "Words " + std::to_string(++m_written);
+        tell("write " + words + " on page " + std::to_string(book().GetPageIndex(page)));
+        auto* const text = as<IKvPrjObjText>(anyOf(texts));
+        if (!text->SetText(wide(words))) fail("cannot be written on");
+        text->SetTextEdited(1);
+    }
+
     // --- Taking back
 
-    void remember(UndoPtr node, const std::string& before, const Names& photosBefore) {
+    void remember(UndoPtr node, const std::string& before, const Names& theirsBefore) {
         const std::string after = saved();
         if (node->Undo() != 0 || saved() != before) fail("undo does not give back what was there");
         if (node->Redo() != 0 || saved() != after) fail("redo does not give back what was there");
-        m_done.push_back({node, before, after, photosBefore, photos(), m_others});
+        m_done.push_back({node, before, after, theirsBefore, theirs(), m_others});
         m_undone.clear();
     }
 
@@ -382,8 +412,8 @@ private:
         if (answer == 0) to.push_back(edit);
         if (edit.others == m_others && (answer != 0 || now != (back ? edit.before : edit.after)))
             fail("what was there does not come back");
-        const Names &goes = back ? edit.photosAfter : edit.photosBefore,
-                    &comes = back ? edit.photosBefore : edit.photosAfter;
+        const Names &goes = back ? edit.theirsAfter : edit.theirsBefore,
+                    &comes = back ? edit.theirsBefore : edit.theirsAfter;
         for (const std::string& photo : goes)
             if (!comes.contains(photo)) m_mayGo.insert(photo);
         // Another tool may have found a new place for a photo that comes back to its old one.
@@ -397,12 +427,13 @@ private:
     const Theme* m_theme = nullptr;
     size_t m_next = 0;  // of the photos that no step has used
     std::vector<Edit> m_done, m_undone;
+    int m_written = 0;
     int m_others = 0;  // changes that hand out no undo node
     Names m_mayGo, m_mayRepeat;
     std::string m_story, m_problem;
 };
 
-TEST(WholeLives, KeepEveryPhotoOnce) {
+TEST(WholeLives, KeepEveryPhotoOnceAndAllWords) {
     Shop shop;
     forEachSeed(100, [&](uint32_t seed) { EXPECT_EQ(Life(shop, seed).live(), ""); });
 }

@@ -32,7 +32,6 @@
 namespace {
 
 constexpr int kWidth = 1600, kHeight = 1024;
-constexpr double kLimit = 1.5;
 
 volatile uint64_t* counters;
 std::string_view wanted;
@@ -58,9 +57,9 @@ double instructions(int pixels, const Work& work) {
 
 template <class Ours, class Theirs>
 void compare(std::string_view work, const char* peer, const Ours& ours, const Theirs& theirs,
-             int pixels = kWidth * kHeight) {
+             int pixels = kWidth * kHeight, double limit = 1.5) {
     if (work.find(wanted) == work.npos) return;
-    report(work, peer, {instructions(pixels, ours), instructions(pixels, theirs), "/px"}, kLimit);
+    report(work, peer, {instructions(pixels, ours), instructions(pixels, theirs), "/px"}, limit);
 }
 
 // --- JPEG
@@ -170,7 +169,7 @@ void compareMerges() {
     compare(
         "merge under a mask that is partial everywhere", "pixman",
         [&] { MergeLayer(engine, &to.layer, nullptr, &from.layer, &mask.layer, 255, nullptr); },
-        [&] { composite(PIXMAN_OP_OVER, source, sharedMask, destination); }, kPageWidth * kPageHeight);
+        [&] { composite(PIXMAN_OP_OVER, source, sharedMask, destination); }, kPageWidth * kPageHeight, 1);
     for (pixman_image_t* image : {source, destination, sharedMask}) pixman_image_unref(image);
     UninitMergeEngine(engine);
 }

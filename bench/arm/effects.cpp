@@ -1,6 +1,6 @@
-// What generated loops of photo effects cost beside the fixed code of the same build: instructions for each pixel,
-// counted under the emulator by counter.cpp, and the time that they take there. Vector instructions count as one, but
-// the emulator takes long for them.
+// Photo effects on 32-bit ARM can run on the fixed code or on a loop that is generated for the handle. This counts what
+// each takes under the emulator, by counter.cpp: instructions for each pixel. What the engine has chosen comes first,
+// and must not be the slower one.
 
 #include "imagelib/effects/arm/arm.h"
 
@@ -21,16 +21,13 @@ namespace {
 constexpr Size kSize = {1000, 750};
 volatile uint64_t* counter;
 
-struct Cost {
-    double instructions, milliseconds;
-};
-
+// The first run translates the code and finds its functions.
 template <class Work>
-Cost measure(const Work& work) {
-    work();  // translates the code
+double instructions(const Work& work) {
+    work();
     const uint64_t before = *counter;
-    const double time = milliseconds(work);
-    return {static_cast<double>(*counter - before), time};
+    work();
+    return static_cast<double>(*counter - before);
 }
 
 MIPHandle create(SampleRecord record, uint32_t color, bool hasMask, arm::Use use) {
@@ -45,26 +42,29 @@ MIPHandle create(SampleRecord record, uint32_t color, bool hasMask, arm::Use use
     return handle;
 }
 
+const arm::Body* bodyOf(MIPHandle handle) { return handle ? handle->run(0).stage.routines.body : nullptr; }
+
 void compare(const SampleRecord& record, uint32_t color, bool hasMask,
              std::set<std::pair<const void*, uint32_t>>& seen) {
     MIPHandle const generated = create(record, color, hasMask, arm::Use::Always);
-    const arm::Body* const body = generated ? generated->run(0).stage.routines.body : nullptr;
+    const arm::Body* const body = bodyOf(generated);
     if (body && (hasMask || seen.insert({body, color}).second)) {
-        MIPHandle const fixed = create(record, color, hasMask, arm::Use::Never);
+        MIPHandle const fixed = create(record, color, hasMask, arm::Use::Never),
+                        usual = create(record, color, hasMask, arm::Use::Usual);
         const PaddedBitmap to(color, kSize.width, kSize.height), from(color, kSize.width, kSize.height, 2),
             mask(kColorGray8, kSize.width, kSize.height, 3);
         const MIPPlanes target = planesAt(to, 0, 0), source = planesAt(from, 0, 0), weights = planesAt(mask, 0, 0);
         const auto run = [&](MIPHandle handle) {
-            return measure([&] { MIPMerge(handle, &target, &source, &source, &weights, nullptr); });
+            return instructions([&] { MIPMerge(handle, &target, &source, &source, &weights, nullptr); }) /
+                   (kSize.width * kSize.height);
         };
-        const Cost ours = run(generated), theirs = run(fixed);
         char name[64];
         std::snprintf(name, sizeof name, "%s, %x%s", body->name, color, hasMask ? ", under a mask" : "");
-        constexpr double kPixels = 1.0 * kSize.width * kSize.height;
-        const Stage& stage = fixed->run(0).stage;
-        const bool isLimited = stage.effect->isMerge || stage.lookup || record.effect == kEffectGray;
-        report(name, "fixed code", {ours.instructions / kPixels, theirs.instructions / kPixels, "/px"}, kNoLimit);
-        report(name, "fixed code", {ours.milliseconds, theirs.milliseconds}, isLimited ? 1 : kNoLimit);
+        if (bodyOf(usual))
+            report(name, "fixed code", {run(generated), run(fixed), "/px"}, 1);
+        else
+            report(name, "generated loop", {run(fixed), run(generated), "/px"}, 1);
+        MIPDestroy(usual);
         MIPDestroy(fixed);
     }
     MIPDestroy(generated);
@@ -73,18 +73,16 @@ void compare(const SampleRecord& record, uint32_t color, bool hasMask,
 void compareAll() {
     std::set<std::pair<const void*, uint32_t>> seen;
     const std::vector<SampleRecord> records = sampleRecords(kSize);
-    for (const uint32_t color : {kColorBgr24, kColorRgb565, kColorYuvPlanar22}) {
+    for (const uint32_t color : {kColorBgr24, kColorBgra32, kColorArgb32, kColorRgb565, kColorRgb555, kColorGray8,
+                                 kColorYuvPlanar11, kColorYuvPlanar22, kColorNv21}) {
         for (const SampleRecord& record : records) compare(record, color, false, seen);
         compare(records[0], color, true, seen);  // a merge under a mask
     }
-    constexpr int kTimes = 1000;
     const auto make = [&](arm::Use use) {
-        return measure([&] {
-            for (int i = 0; i < kTimes; ++i) MIPDestroy(create(records[0], kColorBgr24, false, use));
-        });
+        return instructions([&] { MIPDestroy(create(records[0], kColorBgr24, false, use)); }) / 1000;
     };
-    report("making and destroying 1,000 merge handles", "fixed code",
-           {make(arm::Use::Usual).milliseconds, make(arm::Use::Never).milliseconds}, kNoLimit);
+    report("making a merge handle, in thousands", "generated loop", {make(arm::Use::Usual), make(arm::Use::Always), ""},
+           1);
 }
 
 }  // namespace

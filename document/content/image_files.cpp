@@ -1,7 +1,5 @@
 #include "document/content/image_files.h"
 
-#include <sys/stat.h>
-
 #include "platform/text.h"
 
 namespace ProjectEngine {
@@ -28,14 +26,8 @@ void CImageFileManage::forget(const CQuvStringW& path) {
     if (const auto file = m_files.find(path); file != m_files.end()) file->second.facts.reset();
 }
 
-std::optional<CImageFileManage::Stamp> CImageFileManage::stampOf(const CQuvStringW& path) {
-    struct stat status;
-    if (stat(toUtf8(path.View()).c_str(), &status) != 0) return std::nullopt;
-    return Stamp{status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
-}
-
 void CImageFileManage::IFIItem::follow(const CQuvStringW& path) {
-    const std::optional<Stamp> now = stampOf(path);
+    const std::optional<FileStamp> now = stampOf(toUtf8(path.View()));
     if (!now || now == read) return;
     if (read) ++edition;
     read = now;

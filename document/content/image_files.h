@@ -7,6 +7,7 @@
 
 #include "document/util/image_info.h"
 #include "document/util/texts.h"
+#include "platform/files.h"
 
 namespace ProjectEngine {
 
@@ -38,22 +39,13 @@ public:
     bool HasAlpha(const CQuvStringW& path) { return facts(path).value_or(ImageFacts{}).hasAlpha; }
 
 private:
-    // What tells two files under one path apart.
-    struct Stamp {
-        uint64_t file = 0;
-        int64_t bytes = 0;
-        int64_t seconds = 0;
-        int64_t nanoseconds = 0;
-        friend bool operator==(const Stamp&, const Stamp&) = default;
-    };
-    static std::optional<Stamp> stampOf(const CQuvStringW& path);
     struct IFIItem {
         // Looks whether the file is still the same, before its facts are read or used.
         void follow(const CQuvStringW& path);
 
         uint32_t users = 0;
         std::optional<ImageFacts> facts;
-        std::optional<Stamp> read;  // the file of the last facts, also when these are forgotten
+        std::optional<FileStamp> read;  // the file of the last facts, also when these are forgotten
         uint32_t edition = 0;
     };
 

@@ -13,6 +13,7 @@ void CPEImageLayer::AdjustLayoutBasedonFD(const __tag_rect* faces, int32_t count
 }
 
 Result CPEImageLayer::AdjustLayoutBasedonFacesDoStep() {
+    followFiles();
     const CPEProject* project = facesAreDue() && owner() ? owner()->GetProject() : nullptr;
     IFileFaceDetector* detector = project ? project->faceDetector() : nullptr;
     const __tag_rect* faces = nullptr;
@@ -47,7 +48,7 @@ Result CPEImageLayer::AdjustMatrixBasedonFaces(const __tag_rect* faces, int32_t 
     parts.rx = photo->stored.cx * placed->scale;
     parts.ry = photo->stored.cy * placed->scale;
     parts.skew = frameParts.skew;
-    SetInfo(&parts);
+    m_placedByFaces = SetInfo(&parts);
     return kOk;
 }
 

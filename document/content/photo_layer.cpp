@@ -33,6 +33,7 @@ CPEImageLayer::CPEImageLayer(const CPEImageLayer& other)
       m_values(other.m_values),
       m_designedSize(other.m_designedSize),
       m_edition(other.m_edition),
+      m_placedByFaces(other.m_placedByFaces),
       m_twin(makeTwin(PAE::PA_FileLayerCopy, other.m_twin.get())) {
     if (other.GetStream()) UpdatePAEStream();
 }
@@ -48,6 +49,7 @@ void CPEImageLayer::ZUIParseEnd() {
 // The twin ignores a path that leads nowhere, and would go on showing the old picture.
 void CPEImageLayer::UpdatePAEFile() {
     if (!m_twin) return;
+    m_edition = CImageFileManage::GetInstance().edition(fileValues().file.text());
     if (m_twin->IsValid()) m_twin->SetStream(nullptr, false);
     if (GetFSRef()) m_twin->SetFilePath(CQuvStringA(GetFSRef()));
 }
@@ -55,12 +57,15 @@ void CPEImageLayer::UpdatePAEFile() {
 // People turn and crop their photos elsewhere while the book is open, and cards with photos come and go.
 void CPEImageLayer::followFiles() {
     if (!m_twin || GetStream() || !GetFSRef()) return;
-    const uint32_t edition = CImageFileManage::GetInstance().edition(fileValues().file.text());
-    if (std::exchange(m_edition, edition) != edition || !m_twin->IsValid()) {
+    const bool isOther = CImageFileManage::GetInstance().edition(fileValues().file.text()) != m_edition;
+    if (isOther || !m_twin->IsValid()) {
         UpdatePAEFile();
         if (m_twin->IsValid()) refit();
     }
-    if (isDistorted()) sourceChanged();
+    if (isDistorted() || (isOther && m_placedByFaces))
+        sourceChanged();
+    else if (isOther)
+        forgetFaces();
 }
 
 // No gesture changes the proportions of a photo in its cell. So when they are wrong, the placement was made for another
@@ -80,9 +85,13 @@ void CPEImageLayer::UpdatePAEStream() {
     if (m_twin) m_twin->SetStream(GetStream(), false);
 }
 
-void CPEImageLayer::sourceChanged() {
+void CPEImageLayer::forgetFaces() {
     for (CPEElement* above = owner(); above; above = above->GetParentFRoot()) above->ResetFaceLayoutStatue();
-    m_facesDone = false;
+    m_facesDone = m_placedByFaces = false;
+}
+
+void CPEImageLayer::sourceChanged() {
+    forgetFaces();
     layerValues().style = kFitOut;
     ClearTransform();
 }
@@ -217,6 +226,7 @@ bool CPEImageLayer::placeByHand(const std::optional<Matrix>& m) {
     const Matrix limited = CheckImageLimit(*m);
     if (!isFinite(limited)) return false;
     UpdateLayoutTransform();
+    m_placedByFaces = false;
     return CPELayer::placeByHand(limited);
 }
 

@@ -108,6 +108,7 @@ private:
     Matrix CheckImageLimit(const Matrix& m);
     void enforceLimit();
 
+    void forgetFaces();
     bool facesAreDue() const { return !m_facesDone && isFitted(); }
     Result AdjustMatrixBasedonFaces(const __tag_rect* faces, int32_t count);
 
@@ -115,6 +116,7 @@ private:
     __tag_size m_designedSize{};
     uint32_t m_edition = 0;  // of the file that the twin shows
     bool m_facesDone = false;
+    bool m_placedByFaces = false;  // and by nobody since
     Twin<PAE::IFileLayer> m_twin;
 };
 

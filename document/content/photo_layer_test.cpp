@@ -343,6 +343,30 @@ TEST_F(Photo, IsPlacedAroundItsFaces) {
     }
 }
 
+TEST_F(Photo, ForgetsTheFacesOfAPictureThatAnotherReplaces) {
+    OneFace detector;
+    const auto pass = [this] {
+        while (m_page->AdjustLayoutBasedonFacesDoStep() == kOk) continue;
+    };
+    for (const bool movedByHand : {false, true}) {
+        writePhotoHead("a.jpg", 1000, 2000);
+        loadCell(1000, 1000);
+        m_project->SetFaceDetector(&detector);
+        detector.face = {450, 300, 550, 400};
+        pass();
+        ASSERT_TRUE(shows(1000, 2000, {0, 500}));
+        tagTransInfo byHand{.valid = tagTransInfo::kDy, .dy = 300};
+        if (movedByHand) {
+            ASSERT_TRUE(transformOf(layer(0))->SetInfo(&byHand));
+        }
+
+        writePhotoHead("a.jpg", 1000, 2000, 1);
+        detector.face = {450, 1200, 550, 1300};
+        pass();
+        EXPECT_TRUE(shows(1000, 2000, {0, movedByHand ? 300.0 : -250.0})) << movedByHand;
+    }
+}
+
 TEST_F(Photo, TheDetectorIsAskedOnceForEachPicture) {
     writePhotoHead("a.jpg", 1000, 2000);
     writePhotoHead("b.jpg", 1000, 2000);

@@ -207,9 +207,8 @@ Result MIPCreateIn(EffectList effects, const MBITMAP* destination, const MBITMAP
         last = effect;
     }
     if (runs > 1 && !isRgb(layout)) return kUnsupported;
-    if (arm::isGenerated(list->effects[0].id, layout.colorId))
-        for (uint32_t i = 0; i < runs; ++i)
-            if (Stage& stage = context->run(i).stage; arm::canCompile(stage)) ZEL_TRY(arm::compile(stage, list->mode));
+    for (uint32_t i = 0; i < runs; ++i)
+        if (Stage& stage = context->run(i).stage; arm::isGenerated(stage)) ZEL_TRY(arm::compile(stage, list->mode));
     context->isMerge = context->first.stage.effect->isMerge;
     context->hasPicture = context->first.stage.hasPicture;
     context->hasMask = context->first.stage.hasMask;

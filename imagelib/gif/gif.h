@@ -105,7 +105,7 @@ ZEL_EXPORT Result MdUtilsAGIFDecode_Create(ZMCMHandle manager, MStreamHandle str
                                            const __tag_size* outputSize, uint32_t* frameCount,
                                            AGIFDecoderHandle* decoder);
 // Draws the next frame over what the bitmap shows; after the last one it fails and changes nothing. The bitmap keeps
-// its size and the colour id that was given. A frame that is disposed of to the background clears the whole bitmap.
+// its size and the colour id that was given. A frame that is disposed of to the background leaves zeros in its place.
 ZEL_EXPORT Result MdUtilsAGIFDecode_DecodeFrame(AGIFDecoderHandle decoder, const MBITMAP* bitmap);
 ZEL_EXPORT Result MdUtilsAGIFDecode_Destroy(AGIFDecoderHandle decoder);
 

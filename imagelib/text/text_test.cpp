@@ -432,6 +432,14 @@ TEST(Wrapping, BreaksLinesWhereTheyAreFull) {
     EXPECT_EQ(failed.second, u"Hello world");
 }
 
+TEST(Wrapping, LeavesRoomForVowelSignsThatAreShapedLater) {
+    const std::u16string text = u"\u0628\u064E \u0628\u064E \u0628\u064E \u0628\u064E";
+    for (int32_t width = 50; width < 250; width += 5)
+        EXPECT_EQ(std::ranges::count(wrapped(text, width, kTextUnshaped).second, u'\n'),
+                  std::ranges::count(wrapped(text, width).second, u'\n'))
+            << width;
+}
+
 TEST(Wrapping, MeasuresLettersInFractionsOfAnEmRoundedUp) {
     TestFolder folder;
     TestFont font;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "imagelib/text/arabic.h"
+#include "imagelib/text/arabic_letters.h"
 #include "imagelib/text/characters.h"
 #include "imagelib/text/font_list.h"
 #include "imagelib/text/visual_order.h"
@@ -60,7 +61,10 @@ Result Wrapper::measure(char32_t character, int64_t& width) {
     const auto known = m_widths.find(character);
     if (known == m_widths.end()) {
         int32_t measured = 0;
-        ZEL_TRY(m_fonts.measure(character, measured));
+        // In a text that is shaped later, vowel signs will take the room of their drawn forms.
+        const bool isVowelSign = character >= kFirstHaraka && character <= kLastHaraka;
+        const char32_t drawn = isVowelSign ? kFirstHarakaForm + 2 * (character - kFirstHaraka) + 1 : character;
+        ZEL_TRY(m_fonts.measure(drawn, measured));
         width = m_widths[character] = measured;
     } else {
         width = known->second;

@@ -118,7 +118,8 @@ int32_t CDataProvider::SetText(const char16_t* content) {
         const auto object = std::exchange(m_rooms->gestures.text, {});
         IText* const text = content ? PH::GetText(object) : nullptr;
         if (!text) return kNoPage;
-        text->SetText(content);
+        // A designer's locked words stay, and remain his.
+        if (!text->SetText(content)) return kNoPage;
         // Else another cover or template would not take the words over.
         if (const auto written = wrapOuter(object); auto* const words = as<IKvPrjObjText>(written))
             words->SetTextEdited(!object->BePlaceholder());

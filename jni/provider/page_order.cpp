@@ -42,11 +42,11 @@ public:
         const int32_t index = m_map.documentPageOf(viewPage);
         return index == kNoPage ? m_last + 1 : std::clamp(index + 1, m_first, m_last + 1);
     }
-    // A reload would cut what is too much, with its photos.
+    // A reload would cut what is too much, with its photos. And a calendar could only get one of its months again.
     bool isFull() const {
         int32_t least = 0, most = 0;
         IKvBookModuleInternal* module = GetModInternal();
-        if (!module) return true;
+        if (!module || isCalendar(module, productOf(module, m_book->GetProductID()))) return true;
         module->GetCurBookMinMaxInnerPages(least, most, false);
         return m_book->GetInnerPagesCount(1) + step() > most;
     }

@@ -195,4 +195,14 @@ TEST(PageOrder, EndsAtTheProductsLastPage) {
     }
 }
 
+TEST(PageOrder, AddsNoMonthToACalendar) {
+    ProvidedBook book({.photos = 7}, [](BookFiles& files) {
+        std::string catalog = readFile(files.catalogFile());
+        catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
+        writeFile(files.catalogFile(), catalog);
+        static_cast<BookShop&>(files).start();
+    });
+    EXPECT_FALSE(book.provider->InsertBlankPage(3));
+}
+
 #endif

@@ -83,8 +83,9 @@ void CKv4PrjBookPage::InitSmartPhotoLayoutRect(IKvPrjObjSmartPhotoLayout* first,
     if (first->IsThemeLayout()) {
         const tagDSIZE room = sizeOf(rect);
         const double spare = sheet::spareHeight(*this, *area, {toI32(room.cx), toI32(room.cy)});
-        rect.top += spare / 2;
-        rect.bottom -= spare / 2;
+        const double above = sheet::shareAbove(*this);
+        rect.top += spare * above;
+        rect.bottom -= spare * (1 - above);
     }
     CPETransInfoHelper::SetImgObjRect(area, rect);
 }

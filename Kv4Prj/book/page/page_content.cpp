@@ -18,6 +18,14 @@ int32_t queryWhere(IKv4PrjPage& page, KvObjectList& objects, Test wanted) {
     return countOf(objects) - before;
 }
 
+// Pages that count as empty go without a question.
+bool isWritten(IKvPrjObjBase* object) {
+    auto* const text = as<IKvPrjObjText>(object);
+    CQuvStringW words;
+    if (text && text->IsTextEdited()) text->GetText(words);
+    return !words.IsEmpty();
+}
+
 CQuvStringW originalFileOf(IKvPrjObjBase& object) {
     CQuvStringW file;
     object.GetLayerOriFileName(file);
@@ -68,9 +76,11 @@ int32_t CKv4PrjPage::GetOriginImgFiles(std::vector<CQuvStringW>& files) {
 }
 
 int32_t CKv4PrjPage::IsPageEmpty(int32_t) {
-    HeldObjects cells;
+    HeldObjects cells, texts;
     QueryUserImgObjs(cells);
-    return std::ranges::all_of(cells, [](IKvPrjObjBase* cell) { return cell->IsUserImgDemo() != 0; });
+    QueryTxtObjs(texts);
+    return std::ranges::all_of(cells, [](IKvPrjObjBase* cell) { return cell->IsUserImgDemo() != 0; }) &&
+           std::ranges::none_of(texts, isWritten);
 }
 
 int32_t CKv4PrjPage::CopyImgAndText(IKv4PrjPage* source) {

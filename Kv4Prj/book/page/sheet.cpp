@@ -10,6 +10,9 @@ using namespace ProjectEngine;
 
 namespace {
 
+// How far from an edge of the sheet, in its pixels, an object still reaches it.
+constexpr double kRounding = 3;
+
 // Papers and margins come from files. Within this limit, sums and differences of two sides fit 32 bits.
 int32_t toPixel(double value) {
     constexpr int32_t kLimit = 1 << 29;
@@ -105,6 +108,28 @@ double sheet::spareHeight(IKv4PrjPage& page, IObject& holder, __tag_size room) {
     // A saved book stays as its user has seen it.
     if (__tag_size present{}; holder.GetPLSize(&present) && present == room) return 0;
     return room.cy * (1 - shareOfHeight(PH::GetPlPage(&holder), page.GetFullSize()));
+}
+
+double sheet::shareAbove(IKv4PrjPage& page) {
+    IObject* holder = page.GetBackgroundPlObj();
+    IPage* background = PH::GetPlPage(holder);
+    __tag_size size{};
+    bool top = false, bottom = false;
+    for (int32_t index = 0; background && holder->GetPLSize(&size) && index < background->GetObjectCount(); ++index) {
+        const auto object = adopt(background->RetainSubObject(index));
+        tagDRECT bounds{};
+        if (isGround(*object, size) || !object->GetDBoundRect(&bounds)) continue;
+        top |= bounds.top <= kRounding;
+        bottom |= bounds.bottom >= size.cy - kRounding;
+    }
+    return top == bottom ? 0.5 : bottom;
+}
+
+bool sheet::isGround(IObject& object, __tag_size sheet) {
+    tagDRECT bounds{};
+    return isNamed(object, "bg") || isNamed(object, "bgSpread") ||
+           (object.GetDBoundRect(&bounds) && std::max(bounds.left, bounds.top) <= kRounding &&
+            std::min(bounds.right - sheet.cx, bounds.bottom - sheet.cy) >= -kRounding);
 }
 
 MBITMAP* sheet::merge(IKv4PrjPage& page, double scale, const __tag_rect* clip, int32_t mode) {

@@ -24,8 +24,12 @@ ProjectEngine::tagDRECT foregroundFromCentre(IKv4PrjPage& page);
 // A design is scaled by the height of its page. On a sheet that is narrower in shape this would cut off its sides, so
 // it gets only this share of the height there.
 double shareOfHeight(ProjectEngine::IPage* design, __tag_size sheet);
-// What a holder leaves free of its room in the foreground for that, half of it above.
+// What a holder leaves free of its room in the foreground for that.
 double spareHeight(IKv4PrjPage& page, ProjectEngine::IObject& holder, __tag_size room);
+// How much of that lies above. A photo that reaches only one edge goes on reaching it: 0 at the top, 1 at the bottom.
+double shareAbove(IKv4PrjPage& page);
+// Grounds, and photos that are as large as one, fill every sheet.
+bool isGround(ProjectEngine::IObject& object, __tag_size sheet);
 
 MBITMAP* merge(IKv4PrjPage& page, double scale, const __tag_rect* clip, int32_t mode);
 MBITMAP* merge(IKv4PrjPage& page, __tag_size size, bool fit);

@@ -35,21 +35,15 @@ __tag_rect wholeSheet(IKv4PrjPage& page) {
     return {0, 0, full.cx, full.cy};
 }
 
-bool covers(IObject& object, __tag_size sheet) {
-    constexpr double kRounding = 3;
-    tagDRECT bounds{};
-    return object.GetDBoundRect(&bounds) && std::max(bounds.left, bounds.top) <= kRounding &&
-           std::min(bounds.right - sheet.cx, bounds.bottom - sheet.cy) >= -kRounding;
-}
-
-// About the middle of the sheet. Grounds, and photos that are as large as one, go on filling it.
-void zoomObjects(IPage& background, __tag_size sheet, double factor) {
+// Their distances from the height that stays where it is.
+void zoomObjects(IPage& background, __tag_size sheet, double factor, double shareAbove) {
+    const double fixed = (shareAbove - 0.5) * sheet.cy / CPETransInfoHelper::GetPageOnesize(&background);
     for (int32_t index = 0; index < background.GetObjectCount(); ++index) {
         const auto object = adopt(background.RetainSubObject(index));
-        if (isNamed(*object, "bg") || isNamed(*object, "bgSpread") || covers(*object, sheet)) continue;
+        if (sheet::isGround(*object, sheet)) continue;
         tagTransInfo placement = placementOf(object);
         placement.dx *= factor;
-        placement.dy *= factor;
+        placement.dy = fixed + (placement.dy - fixed) * factor;
         place(object, placement, kOffsets);
         zoom(object, factor);
     }
@@ -70,7 +64,7 @@ int32_t KVPRJ::AdjustKvPageBgRect(IKv4PrjPage* page) {
     constexpr char16_t kShareKey[] = u"ShareOfHeight";
     const double present = page->GetPropDouble(kShareKey, 1), share = sheet::shareOfHeight(background, sheet);
     if (share == present) return changed;
-    zoomObjects(*background, sheet, share / present);
+    zoomObjects(*background, sheet, share / present, sheet::shareAbove(*page));
     return page->SetPropDouble(kShareKey, share);
 }
 
@@ -80,9 +74,10 @@ int32_t KVPRJ::AdjustKvPageFgRect(IKv4PrjPage* page) {
     __tag_rect rect = page->GetForegroundRect();
     // On inner pages the design lies in a photo area of its own, and users put things beside it.
     if (holder && page->GetPageType() != kPageTypeInner) {
-        const int32_t above = toI32(sheet::spareHeight(*page, *holder, {widthOf(rect), heightOf(rect)}) / 2);
-        rect.top += above;
-        rect.bottom -= above;
+        const double spare = sheet::spareHeight(*page, *holder, {widthOf(rect), heightOf(rect)});
+        const double above = sheet::shareAbove(*page);
+        rect.top += toI32(spare * above);
+        rect.bottom -= toI32(spare * (1 - above));
     }
     return refit(*page, holder, rect);
 }

@@ -2,7 +2,6 @@
 
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/log.h"
-#include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
 
 using Rovenqua::IOrderProduct;
@@ -29,20 +28,18 @@ bool load(IKv4Module& module, IKv4Prj& project, const Recipe& recipe, const CQuv
 }
 
 // A product without a size leaves the pages as the template has them.
-bool putOnPaper(IKv4Module& module, IKv4Prj& project, uint32_t productId, bool withCover) {
+void putOnPaper(IKv4Module& module, IKv4Prj& project, uint32_t productId, bool withCover) {
     constexpr double kNoLength = 1e-6;
     project.SetProductID(productId);
     KV4_PAPER paper;
     GetPrjLibImp()->GetOrderSelPaper(paper, productId);
     const auto tool = KvQuery<IDoToolBase>(&module, IID_Kv4DoSetPaper);
-    if (!tool || !(paper.width > kNoLength && paper.height > kNoLength)) return true;
+    if (!tool || !(paper.width > kNoLength && paper.height > kNoLength)) return;
 
     const auto paperAddress = reinterpret_cast<uintptr_t>(&paper);
     const auto book = reinterpret_cast<intptr_t>(&project);
     withCover ? tool->Do(paperAddress, book, nullptr) : tool->DoForNoCover(paperAddress, book);
     project.SetProductID(paper.specId);
-    if (isOldFormat(project)) paper.bindingWidth = 0;
-    return project.SetPaper(paper);
 }
 
 IKv4Prj* create(IOrderProduct* product, const TTplNodeInfo& node, const Recipe& recipe) {
@@ -55,7 +52,7 @@ IKv4Prj* create(IOrderProduct* product, const TTplNodeInfo& node, const Recipe& 
 
     CQuvStringW cover = node.coverGuid;
     if (!cover.IsEmpty()) project->GetPEPropWrapper()->SetPropertyString(u"CoverGuid", cover);
-    if (!putOnPaper(*module, *project, product->GetID(), recipe.withCover)) return nullptr;
+    putOnPaper(*module, *project, product->GetID(), recipe.withCover);
     if (!cover.IsEmpty())
         if (const auto tool = KvQuery<IKv4ChangeCover>(module, IID_Kv4ChangeCover))
             tool->ChangeCustomCover(cover, false);

@@ -89,6 +89,13 @@ public:
 
 enum class Way { Opened, NewTemplate, NewProduct };
 
+bool changeTemplate(Catalogue& shop, int product, bool onSelectedProduct) {
+    TTplNodeInfo node;
+    node.templateFile = wide(shop.design(product));
+    return shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)
+        ->Do(onSelectedProduct, reinterpret_cast<intptr_t>(&node), nullptr);
+}
+
 // Brings the first product's book to the second product. Whether that was done.
 bool bring(Catalogue& shop, Way way, int product) {
     if (way == Way::Opened) {
@@ -98,13 +105,10 @@ bool bring(Catalogue& shop, Way way, int product) {
     }
     const auto id = static_cast<uint32_t>(product) + 1;
     shop.framework->SetSelProduct(id);
-    TTplNodeInfo node;
-    node.templateFile = wide(shop.design(product));
+    if (way == Way::NewTemplate) return changeTemplate(shop, product, true);
     KV4_PAPER paper;
     paper.specId = id;
-    return way == Way::NewTemplate
-               ? shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)->Do(1, reinterpret_cast<intptr_t>(&node), nullptr)
-               : shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)->Do(reinterpret_cast<uintptr_t>(&paper), 0, nullptr);
+    return shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)->Do(reinterpret_cast<uintptr_t>(&paper), 0, nullptr);
 }
 
 // What the catalogue says of the whole cover for this number of pages, in pixels.
@@ -173,6 +177,17 @@ TEST(Catalogue, GivesABookItsProductsCoverWhicheverWayItCame) {
                     EXPECT_EQ(outlineOf(*shop.book()) + coverOf(shop), before);
                 }
             }
+}
+
+TEST(Catalogue, LeavesABookItsProductWhenTheDesignChanges) {
+    Catalogue shop;
+    for (int from = 0; from < kCount; ++from)
+        for (const int to : {0, 5, 7, 11, 12}) {
+            ASSERT_TRUE(shop.make(from));
+            if (!bring(shop, Way::NewProduct, to)) continue;
+            ASSERT_TRUE(changeTemplate(shop, to, false));
+            EXPECT_EQ(shop.book()->GetProductID(), to + 1u) << kProducts[from].type << " (" << from << ")";
+        }
 }
 
 TEST(Catalogue, SaysHowWideASpreadCoverIs) {

@@ -8,6 +8,7 @@
 #include "Kv4Prj/framework/paper/object_edits.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "foundation/string_tools.h"
 #include "foundation/wide_string.h"
 #include "platform/rect.h"
@@ -160,7 +161,10 @@ void BKT::InitFirstInnerPageCopyRightText(IKv4BookPrj* book, Rovenqua::IOrderPro
     if (!page) return;
     IObject* text = findText(*page, kWindowCopyright);
     if (!hasWindow(product)) {
-        if (text) PH::GetFPage(text)->RemoveObject(text);
+        if (!text) return;
+        const std::vector<EditedText> texts = editedTextsOn(*page);
+        PH::GetFPage(text)->RemoveObject(text);
+        carryTexts(texts, *page);
         return;
     }
 

@@ -24,6 +24,12 @@ bool hasPrintedCoverOf(IKv4BookPrj& book, IOrderProduct& product) {
     return product.IsPrintedCover();
 }
 
+// Whoever fits the book anew starts from it.
+void noteOwnPaper(IKv4BookPrj& book, KV4_PAPER paper) {
+    if (isOldFormat(book)) paper.bindingWidth = 0;
+    book.SetPaper(paper);
+}
+
 }  // namespace
 
 int32_t CKvBookDoSetPaperImp::Do(uintptr_t paper, intptr_t book, IKVUndoRedoNode**) {
@@ -54,6 +60,7 @@ int32_t CKvBookDoSetPaperImp::run(uintptr_t paperAddress, intptr_t which, Work w
         BKT(m_module).UpdateBookTitleAndCopyright(currentBook(m_module), true);
     }
     if (work != Work::CoverFirst) _LimitInnerPageCount(*book, *paper);
+    noteOwnPaper(*book, *paper);
     keepPhotos(*m_module, *book, photos);
     BKT(m_module).FitSpine(book);
     BKT(m_module).SetLogoPage(book);
@@ -105,8 +112,8 @@ void CKvBookDoSetPaperImp::_ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj
     if (renewed && product && product->IsPrintedCover()) {
         tools.InitCustomCoverCopyRightText(currentBook(m_module));
         CBookDoAutoFillCover(m_module, &book).After(photos);
-        carryTextsToCover(texts, book);
     }
+    if (renewed) carryTextsToCover(texts, book);
     logStep("CKvBookDoSetPaperImp _ApplyCoverToBook end");
 }
 

@@ -7,6 +7,7 @@
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/layout/manager.h"
 #include "Kv4Prj/objects/objects.h"
+#include "Kv4Prj/tools/edited_texts.h"
 #include "foundation/paths.h"
 #include "platform/rect.h"
 
@@ -139,10 +140,12 @@ void BKT::UpdateNotPrintedCoverFirstInnerPageForThemeBook(IKv4PrjPage* page, std
     removeBackgroundFrames(*page);
     const auto layout = adopt(page->QueryPhotoLayoutObj());
     if (!layout) return;
+    const std::vector<EditedText> texts = editedTextsOn(*page);
     if (IPage* cells = layout->GetPhotoLayoutPePage()) {
         removeObjectsIf(*cells, [](IObject& object) { return std::strncmp(object.GetIdentifier(), "bg", 2) != 0; });
         markThemePage(cells, false);
     }
+    carryTexts(texts, *page);
 
     CQuvStringW frame;
     if (const BookPtr book = currentBook(m_module)) book->GetFrameObjID(frame);

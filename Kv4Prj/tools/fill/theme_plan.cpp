@@ -55,14 +55,13 @@ int32_t surplusOf(const ThemeOrder& order, const ThemePlan& plan) {
     return surplus;
 }
 
-// Takes pairs of pages out before the last one, until the book no longer ends on empty cells.
+// Takes pairs of pages out before the last one, until the book no longer ends on empty cells. Before a last page
+// without cells it is one pair.
 ThemePlan withoutEmptyEnd(const ThemeOrder& order, ThemePlan plan) {
     constexpr size_t kFirstPairAndLast = 4;
-    const auto dropPair = [&] { plan.erase(plan.end() - 3, plan.end() - 1); };
-    if (order.cells[plan.back()] > 0) {
-        while (surplusOf(order, plan) < 0 && plan.size() >= kFirstPairAndLast) dropPair();
-    } else if (surplusOf(order, plan) < 0 && plan.size() >= kFirstPairAndLast && order.cells[plan.end()[-2]] > 0) {
-        dropPair();
+    while (surplusOf(order, plan) < 0 && plan.size() >= kFirstPairAndLast) {
+        plan.erase(plan.end() - 3, plan.end() - 1);
+        if (order.cells[plan.back()] == 0) break;
     }
     return plan;
 }
@@ -121,10 +120,10 @@ ThemePlan draftTheme(const ThemeOrder& order) {
         return count + step <= most && (!byPhotos || surplus > 0 || count < least);
     };
     for (int32_t next = 1; wantsMore();) {
-        if (next >= last) next = 1;
-        for (const int32_t end = next + step; next < end; ++next) {
+        for (int32_t added = 0; added < step; ++added) {
             plan.insert(plan.end() - 1, next);
             surplus -= order.cells[next];
+            next = next + 1 < last ? next + 1 : 1;
         }
     }
     return plan;

@@ -53,6 +53,7 @@ Result s_GetAutoParm(uint32_t effectId, const MBITMAP* source, void* record, uin
     } else {
         uint32_t bins[1024] = {};
         ZEL_TRY(MIP_GetHistogram(source, effectId, bins));
+        if (effectId == kEffectStretchChannels) keepColors(*source, bins);
         ZEL_TRY(MIP_GetAutoProcessFormula(bins, effectId, words));
         // No photo is better for less light.
         if (effectId == kEffectAutoExposure) words[0] = std::max(words[0], kUnchanged);

@@ -65,6 +65,15 @@ TEST_F(CorrectionsTest, EnhanceARamp) {
     EXPECT_TRUE(enhanced.isPaddingWhole());
 }
 
+// A meadow stays green: blue, which it hardly has, is not stretched to white.
+TEST_F(CorrectionsTest, EnhanceAMeadow) {
+    FlatPicture meadow(kColorBgr24, 64, 64, {10, 60, 30}), enhanced(kColorBgr24, 64, 64, {});
+    for (int32_t x = 0; x < 64; ++x)
+        paint(meadow.bitmap, {uint8_t(10 + x), uint8_t(60 + 2 * x), uint8_t(30 + x)}, x, x + 1);
+    ASSERT_EQ(MdUtilsAutoEnhance(manager, &meadow.bitmap, &enhanced.bitmap), kOk);
+    EXPECT_EQ(firstPixel(enhanced.bitmap), (Color{0, 72, 28}));
+}
+
 // Its words must not turn the colour of a card black.
 TEST_F(CorrectionsTest, EnhanceNoCard) {
     FlatPicture card(kColorBgr24, 100, 4, {30, 120, 235}), enhanced(kColorBgr24, 100, 4, {});

@@ -11,9 +11,9 @@ namespace effects::arm {
 enum class Use : uint8_t { Never, Usual, Always };
 void chooseUse(Use use);
 
-// Whether a list that begins with this effect runs generated code at all.
-bool isGenerated(uint32_t firstEffect, uint32_t colorId);
-// Whether there is a loop for a stage that is set up. All other stages of the list run on the fixed code.
+// Whether a stage that is set up gets a loop: where that is faster. All others run on the fixed code.
+bool isGenerated(const Stage& stage);
+// Whether there is one for it.
 bool canCompile(const Stage& stage);
 // Makes the stage's routines. The mode is that of the list. Answers arm::kNoCodeMemory or arm::kCodeNotRunnable where
 // the system has no executable memory.

@@ -3,6 +3,7 @@
 
 #include "imagelib/effects/arm/arm.h"
 #include "imagelib/effects/arm/bodies/bodies.h"
+#include "imagelib/effects/pixel_rows.h"
 
 namespace effects::arm {
 
@@ -14,69 +15,70 @@ std::atomic<Use> chosen = Use::Usual;
 constexpr Use chosen = Use::Never;
 #endif
 
-// Colour ids that stay with the fixed code.
-enum Without : uint8_t { kNone, k32Bit = 1, kNv21 = 2, k420 = 4, kPacked422 = 8, kAllBut565 = 16, kAll = 32 };
+// Compilers write vectors, and generated loops don't. So a loop is made only where it takes fewer instructions than the
+// fixed code. `./bench.sh arm_effects` counts them: what is over its limit there belongs into this table, or out of it.
+enum Layouts : uint8_t { k24Bit = 1, k32Bit = 2, k565 = 4, kOther16Bit = 8, kGray = 16, k420 = 32, kOtherPlanes = 64 };
+constexpr uint8_t kBytes = k24Bit | k32Bit, k16Bit = k565 | kOther16Bit, kRgb = kBytes | k16Bit;
+constexpr uint8_t kPlanes = k420 | kOtherPlanes;
+constexpr struct {
+    void (*body)(Loop&);
+    uint8_t layouts;
+} kFaster[] = {
+    {MDyn_MergeFillColor, kOther16Bit},
+    {MDyn_LookUpTable, kBytes | kOther16Bit | kGray | kPlanes},
 
-struct Rule {
-    uint32_t effect;
-    uint32_t without;
-};
-constexpr uint32_t kFirst = kEffectMergePicture, kLast = kEffectFocalGray;
-// All others between the two are generated for every colour id.
-constexpr Rule kRules[] = {
-    {kEffectMergePicture, k32Bit | kNv21},
-    {kEffectMergeColor, k32Bit | kNv21},
-    {kEffectGray, k32Bit},
-    {kEffectNegative, kNv21},
-    {kEffectSepia, kAll},
-    {kEffectSharpen, kAllBut565},
-    {kEffectBlur, kAll},
-    {kEffectEmboss, k32Bit | kNv21},
-    {kEffectEdgeSketch, k32Bit | kNv21},
-    {kEffectChannelScale, k32Bit},
-    {kEffectOilPaint, kAll},
-    {kEffectWarping, kAll},
-    {kEffectNoise, kNv21 | k420},
-    {kEffectOldPhoto, kNv21},
-    {kEffectGrayNegative, kNv21},
-    {kEffectMirror, kNv21},
-    {kEffectMoonlight, k32Bit | kNv21},
-    {kEffectTint, kAll},
-    {kEffectGlow, kNv21},
-    {kEffectCartoon, k32Bit | kPacked422 | kNv21},
-    {kEffectSurface, kNv21},
-    {kEffectGrid, kNv21},
-    {kEffectSurface2, kNv21},
-    {kEffectWatercolor, kAll},
-    {kEffectMosaic, kAll},
-    {kEffectStraighten, kNv21},
-    {kEffectCool, k32Bit},
-    {kEffectHighlights, kNv21},
+    {MDyn_GrayRGB, kOther16Bit},
+    {MDyn_GrayNegative, kOther16Bit},
+    {MDyn_MoonLight, kRgb},
+    {MDyn_OldPhoto, kBytes | kOther16Bit},
+    {MDyn_OldPhotoYUV, kPlanes},
+    {MDyn_FireLightRGB, kBytes | kOther16Bit},
+
+    {MDyn_HueSaturation, kRgb},
+    {MDyn_FixedTint, kOther16Bit},
+    {MDyn_InvertedTint, kOther16Bit},
+
+    {MDyn_DitherRGB, kRgb | kGray},
+    {MDyn_Noise, kRgb | kGray | kPlanes},
+
+    {MDyn_Glow, k24Bit | kOther16Bit},
+    {MDyn_Spotlight, kRgb | kGray},
+    {MDyn_FocalWhiteBlack, kRgb},
+
+    {MDyn_Surface, kBytes | kOther16Bit | kGray | kPlanes},
+    {MDyn_3DGrid, kRgb | kGray | kPlanes},
+
+    {MDyn_Mirror, kPlanes},
+
+    {MDyn_Sharpen, k565},
+    {MDyn_Sketch, kBytes},
+    {MDyn_Emboss, kOther16Bit},
+    {MDyn_OilPaint, kRgb},
+    {MDyn_Blur, k16Bit},
+    {MDyn_Focus, kRgb | kGray | kPlanes},
+    {MDyn_Ink, k16Bit},
+    {MDyn_Cartoon, k24Bit | k16Bit},
+
+    {MDyn_Mosaic, k32Bit | k16Bit | kGray | kOtherPlanes},
+    {MDyn_Straighten, kRgb | kGray | kPlanes},
+    {MDyn_Warping, kRgb | kGray | kPlanes},
+
+    {MDyn_HighlightShadow, kRgb | kGray | kPlanes},
+    {MDyn_WhiteBalance, kOther16Bit},
+    {MDyn_DynamicLighting, kRgb},
 };
 
-uint32_t kindOf(uint32_t colorId) {
-    switch (colorId) {
-        case kColorBgra32:
-        case kColorRgba32:
-            return k32Bit | kAllBut565;
-        case kColorNv21Inside:
-            return kNv21 | kAllBut565;
-        case kColorYuvPlanar22:
-            return k420 | kAllBut565;
-        case kColorYuv422Code4:
-            return kPacked422 | kAllBut565;
-        case kColorRgb565:
-        case kColorBgr565:
-            return kNone;
-        default:
-            return kAllBut565;
-    }
+Layouts kindOf(const PixelLayout& layout) {
+    if (isGray(layout)) return kGray;
+    if (!isRgb(layout)) return isYuv420(layout) ? k420 : kOtherPlanes;
+    if (is565(layout)) return k565;
+    if (!hasByteSamples(layout)) return kOther16Bit;
+    return layout.sampleBytes[0] == 3 ? k24Bit : k32Bit;
 }
 
-bool isUsuallyGenerated(uint32_t firstEffect, uint32_t colorId) {
-    if (firstEffect % 0x100 || firstEffect < kFirst || firstEffect > kLast) return false;
-    const auto rule = std::ranges::find(kRules, firstEffect, &Rule::effect);
-    return rule == std::end(kRules) || !(rule->without & (kindOf(colorId) | kAll));
+bool isFaster(const Stage& stage) {
+    const auto row = std::ranges::find(kFaster, bodyFor(stage)->write, [](const auto& row) { return row.body; });
+    return row != std::end(kFaster) && row->layouts & kindOf(stage.layout);
 }
 
 }  // namespace
@@ -87,8 +89,8 @@ void chooseUse([[maybe_unused]] Use use) {
 #endif
 }
 
-bool isGenerated(uint32_t firstEffect, uint32_t colorId) {
-    return chosen == Use::Always || (chosen == Use::Usual && isUsuallyGenerated(firstEffect, colorId));
+bool isGenerated(const Stage& stage) {
+    return chosen != Use::Never && canCompile(stage) && (chosen == Use::Always || isFaster(stage));
 }
 
 bool canCompile(const Stage& stage) {

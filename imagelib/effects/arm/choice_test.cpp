@@ -54,19 +54,16 @@ Result createList(uint32_t color, const std::vector<uint32_t>& ids, MIPHandle* h
 
 }  // namespace
 
-TEST(Choice, GoesByTheFirstEffectAndTheColours) {
+TEST(Choice, GeneratesOnlyWhatIsFaster) {
     const struct {
         uint32_t color;
         std::vector<uint32_t> effects;
         std::vector<bool> isGenerated;
     } cases[] = {
-        {kColorBgr24, {kEffectMergePicture}, {true}},
-        {kColorRgb565, {kEffectMergePicture}, {true}},
-        {kColorYuvPlanar22, {kEffectMergePicture}, {true}},
-        {kColorBgra32, {kEffectMergePicture}, {false}},
-        {kColorNv21, {kEffectMergePicture}, {false}},
-        {kColorBgr24, {kEffectNegative, kEffectSepia, kEffectBlur}, {true, false, true}},
-        {kColorBgr24, {kEffectSepia, kEffectNegative}, {false, false}},
+        {kColorBgr24, {kEffectMergePicture}, {false}},
+        {kColorRgb555, {kEffectMergePicture}, {true}},
+        {kColorBgr24, {kEffectNegative, kEffectSepia, kEffectVivid}, {true, false, true}},
+        {kColorBgr24, {kEffectSepia, kEffectNegative}, {false, true}},
     };
     for (const auto& c : cases) {
         MIPHandle handle = nullptr;
@@ -78,6 +75,7 @@ TEST(Choice, GoesByTheFirstEffectAndTheColours) {
         for (uint32_t i = 0; i < handle->runCount; ++i) {
             const Routines& routines = handle->run(i).stage.routines;
             isGenerated.push_back(routines.pixels.runs + routines.blocks.runs > 0);
+            EXPECT_EQ(routines.pixels.code != nullptr, isGenerated.back()) << "code that nobody runs";
         }
         EXPECT_EQ(isGenerated, c.isGenerated) << std::hex << c.color << ", " << c.effects[0];
         MIPDestroy(handle);
@@ -93,6 +91,7 @@ TEST(Choice, FailsWithoutCodeMemoryAndLeavesNothingBehind) {
                  {Fails::Lock, ::arm::kCodeNotRunnable},
                  {Fails::Unlock, ::arm::kCodeNotRunnable}};
     MIPHandle handle = nullptr;
+    chooseUse(Use::Always);
     for (const auto& c : cases)
         for (int succeeded = 0; succeeded < 4; ++succeeded) {
             fails = c.call;
@@ -102,7 +101,9 @@ TEST(Choice, FailsWithoutCodeMemoryAndLeavesNothingBehind) {
             EXPECT_EQ(blocks, 0) << succeeded;
         }
     fails = Fails::Nothing;
-    ASSERT_EQ(createList(kColorRgb24, twoStages, &handle), kOk);
+    const Result result = createList(kColorRgb24, twoStages, &handle);
+    chooseUse(Use::Usual);
+    ASSERT_EQ(result, kOk);
     EXPECT_EQ(blocks, 4);
     MIPFreeMemory(handle);
     EXPECT_EQ(blocks, 0);

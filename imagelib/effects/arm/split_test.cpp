@@ -95,7 +95,10 @@ TEST(Split, LooksAtTheRowsOfAllPictures) {
     const MIPEffectList list = {&effect, 1, 0};
     for (const auto& c : cases) {
         MIPHandle handle = nullptr;
-        ASSERT_EQ(MIPCreateMerge(&bitmap, &bitmap, &bitmap, &mask, &list, &handle), kOk);
+        chooseUse(Use::Always);
+        MIPCreateMerge(&bitmap, &bitmap, &bitmap, &mask, &list, &handle);
+        chooseUse(Use::Usual);
+        ASSERT_TRUE(handle);
         alignas(4) uint8_t bytes[4][8 * kPitch] = {};
         const auto at = [&](int i, int32_t offset) -> MIPPlanes { return {{bytes[i] + offset}, {c.pitch}}; };
         const MIPPlanes to = at(0, c.to), from = at(1, c.from), picture = at(2, c.picture), weights = at(3, c.mask);

@@ -51,7 +51,7 @@ public:
         }
     }
     void measureTones(const MIPAutoFixParam& request, MIPAutoFixResult& result) {
-        if (request.levelsFlag) m_photo.corrections.lookUp(measureLevels(m_photo, result));
+        if (request.levelsFlag) m_photo.corrections.lookUp(measureLevels(m_photo, m_photo.bitmap, result));
         if (request.shadows || request.highlights) measureShadows(m_photo, request, result);
     }
     Result measureSharpness(MIPAutoFixParam& request) const {

@@ -31,7 +31,7 @@ PaddedBitmap photo(uint32_t colorId) {
 bool areEqual(const auto& a, const auto& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
 
 // Every step on the picture itself, whether a later one looks or not.
-void fixStepByStep(PaddedBitmap& picture, MIPAutoFixParam& r, MIPAutoFixResult& result) {
+void fixStepByStep(const MBITMAP& original, PaddedBitmap& picture, MIPAutoFixParam& r, MIPAutoFixResult& result) {
     const MBITMAP* const image = &picture.bitmap;
     uint8_t* const plane = image->plane[0];
     if (r.balanceFlag) {
@@ -53,7 +53,7 @@ void fixStepByStep(PaddedBitmap& picture, MIPAutoFixParam& r, MIPAutoFixResult& 
         if (r.whiteLevel < 220) r.whiteLevel += 10;
     }
     AutoContrastProcess(image, plane, &r, nullptr);
-    if (r.levelsFlag) GetAutolevelPara(image, plane, &r, &result, nullptr);
+    if (r.levelsFlag) GetAutolevelPara(&original, plane, &r, &result, nullptr);
     if (r.shadows || r.highlights) GetShadowHighlightPara(image, plane, &r, &result);
     if (r.sharpnessFlag) GetAutoSharpPara(image, plane, &r, nullptr);
     result.blue = r.blue;
@@ -99,7 +99,7 @@ TEST(AutoFixAnalysis, MeasuresWhatEarlierCorrectionsLeave) {
             MIPAutoFixParam request = requestOf(flags), expectedRequest = request;
             MIPAutoFixResult result = {}, expected = {};
             ASSERT_EQ(MIP_GetAutoFixPara(&picture.bitmap, &request, &result), kOk);
-            fixStepByStep(corrected, expectedRequest, expected);
+            fixStepByStep(before.bitmap, corrected, expectedRequest, expected);
             EXPECT_TRUE(areEqual(request, expectedRequest)) << flags;
             EXPECT_TRUE(areEqual(result, expected)) << flags;
             ASSERT_TRUE(picture == before);
@@ -142,7 +142,7 @@ TEST(AutoFixAnalysis, StretchesTheChannelThatNeedsIt) {
             for (int32_t x = 0; x < 81; ++x) {
                 uint8_t* const at = planesAt(picture, x, y).plane[0];
                 at[1] = at[2 - red] = static_cast<uint8_t>(x * 255 / 80);
-                at[red] = static_cast<uint8_t>(80 + x);
+                at[red] = static_cast<uint8_t>(x * 210 / 80);
             }
         MIPAutoFixParam request = requestOf(1);
         request.red = request.saturation = request.brightness = request.whiteLevel = request.blackLevel = 0;

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/measure.h"
 #include "imagelib/effects/corrections/noise_profile.h"
 #include "imagelib/pixels/color_id.h"
 #include "testing/padded_bitmap.h"
@@ -76,6 +77,7 @@ TEST(EveryAnalysis, WritesItsNumbers) {
             for (const uint32_t effect : {kEffectStretchChannels, kEffectStretch, kEffectAutoExposure}) {
                 uint32_t bins[1024] = {};
                 const Result answer = MIP_GetHistogram(image, effect, bins);
+                if (effect == kEffectStretchChannels && answer == kOk) effects::keepColors(*image, bins);
                 MIP_GetAutoProcessFormula(bins, effect, words);
                 list.add("formula", answer, words);
             }

@@ -118,6 +118,17 @@ Result MIP_GetHistogram(const MBITMAP* image, uint32_t effectId, uint32_t* bins)
     return kOk;
 }
 
+void effects::keepColors(const MBITMAP& photo, uint32_t* bins) {
+    RgbLevels levels;
+    for (size_t c = 0; c < levels.size(); ++c) {
+        const EndPoints ends = usedRange(bins + 256 * c);
+        levels[c] = {ends.high, ends.low};
+    }
+    keepColors(photo, levels);
+    for (size_t c = 0; c < levels.size(); ++c)
+        for (const int32_t level : {levels[c].low, levels[c].high}) ++bins[256 * c + static_cast<size_t>(level)];
+}
+
 Result MIP_GetHistogramRGB(const MBITMAP* image, uint32_t* const* histograms) {
     ZEL_TRY(checkHistograms(image, histograms, 0, 3));
     PixelLayout layout;

@@ -1,4 +1,6 @@
+#include "imagelib/effects/auto/light.h"
 #include "imagelib/effects/auto/measured.h"
+#include "imagelib/effects/auto/temperature.h"
 
 using namespace effects;
 
@@ -16,22 +18,53 @@ int32_t binsAbove(int64_t limit, Iterator first) {
     return used;
 }
 
+// Some hundred lines tell the light of them all.
+Gains lightOf(MBITMAP photo) {
+    const int32_t step = std::max(photo.height / 512, 1);
+    photo.height /= step;
+    photo.pitch[0] *= step;
+    Gains gains = {1024, 1024, 1024};
+    MIP_GetAutoColorFormula(&photo, nullptr, gains.data());
+    return gains;
+}
+
+bool isRange(const Levels& levels) { return levels.high > levels.low; }
+
 }  // namespace
 
-ChannelTables effects::measureLevels(const Photo& photo, MIPAutoFixResult& result) {
+void effects::keepColors(const MBITMAP& photo, RgbLevels& levels) {
+    int32_t black = 255, white = 0;
+    size_t brightest = 0;
+    for (size_t c = 0; c < levels.size(); ++c) {
+        if (!isRange(levels[c])) continue;
+        black = std::min(black, levels[c].low);
+        if (levels[c].high > white) brightest = c;
+        white = std::max(white, levels[c].high);
+    }
+    // Blocks with a strong cast don't count as grey, so it can be twice as strong as measured.
+    const Gains light = lightOf(photo);
+    const double cast = static_cast<double>(std::ranges::max(light)) / light[brightest];
+    const int32_t leastWhite = toI32(255 * storedOf(linearOf(white / 255.0) / (cast * cast)) + 0.5);
+    for (Levels& channel : levels)
+        if (isRange(channel)) channel = {std::max(channel.high, leastWhite), black};
+}
+
+ChannelTables effects::measureLevels(const Photo& photo, const MBITMAP& original, MIPAutoFixResult& result) {
     RgbCounters counters;
     forEachRow(photo, [&](const PixelRow& row) {
         forEachInTurn(row.count, [&](int32_t i, int turn) { counters.count(row.at(i), turn); });
     });
     const RgbCounts counts = counters.joined();
-    // As it was before any correction: light makes more levels of one colour.
-    const bool isOneColor = isPlain(countRgb(photo.bitmap));
+    // Corrections make more levels of one colour.
+    const bool isOneColor = isPlain(countRgb(original));
+    RgbLevels levels;
+    for (size_t c = 0; c < levels.size(); ++c) levels[c] = getLimLevel(counts[c], 0.006, 0.006);
+    keepColors(original, levels);
     Stretch stretches[3];
     ChannelTables tables;
-    for (int c = 0; c < 3; ++c) {
+    for (size_t c = 0; c < levels.size(); ++c) {
         // Where a channel hardly varies, both levels can lie in one bin, and then they cross.
-        const Levels levels = getLimLevel(counts[c], 0.006, 0.006);
-        if (levels.high > levels.low && !isOneColor) stretches[c] = stretchOf(levels);
+        if (isRange(levels[c]) && !isOneColor) stretches[c] = stretchOf(levels[c]);
         tables[c] = tableOf(stretches[c]);
     }
     const auto& [red, green, blue] = stretches;
@@ -65,7 +98,7 @@ Result GetAutolevelPara(const MBITMAP* image, uint8_t* plane, const MIPAutoFixPa
                         const uint8_t*) {
     if (!image || !plane || !result) return kBadArgument;
     const MBITMAP copy = withPlane(*image, plane);
-    lookUpRgb(copy, measureLevels(copy, *result));
+    lookUpRgb(copy, measureLevels(copy, image->plane[0] ? *image : copy, *result));
     return kOk;
 }
 

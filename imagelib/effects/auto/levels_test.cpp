@@ -35,6 +35,33 @@ TEST(AutoLevels, KeepTheColourBehindAllElse) {
     }
 }
 
+// Of the two, only the light is to be corrected. Both photos run from a dark colour to a bright one.
+TEST(AutoLevels, TellTheColourOfLightFromThatOfThings) {
+    using Color = std::array<int, 3>;
+    struct Case {
+        const char* why;
+        Color dark, bright, expected;  // what becomes of the bright one
+    };
+    constexpr Case kCases[] = {
+        {"greys under a lamp", {20, 16, 13}, {250, 210, 170}, {255, 255, 255}},
+        {"greys in haze", {120, 120, 120}, {220, 220, 220}, {255, 255, 255}},
+        {"a meadow", {30, 60, 10}, {130, 220, 60}, {146, 255, 61}},
+        {"a blue sky", {40, 90, 150}, {130, 180, 240}, {115, 179, 255}},
+    };
+    for (const Case& c : kCases) {
+        const ExactBitmap photo(kColorRgb24, 201, 64);
+        for (int x = 0; x <= 200; ++x) {
+            const auto at = [&](int k) {
+                return static_cast<uint8_t>(c.dark[k] + (c.bright[k] - c.dark[k]) * x / 200);
+            };
+            paint(photo.bitmap, {at(0), at(1), at(2)}, x, x + 1);
+        }
+        MIPAutoFixResult result = {};
+        ASSERT_EQ(GetAutolevelPara(&photo.bitmap, photo.bitmap.plane[0], nullptr, &result, nullptr), kOk);
+        for (int k = 0; k < 3; ++k) EXPECT_NEAR(photo.bitmap.plane[0][600 + k], c.expected[k], 3) << c.why << ' ' << k;
+    }
+}
+
 TEST(AutoLevels, FindsShadowsAndHighlights) {
     struct Case {
         const char* why;

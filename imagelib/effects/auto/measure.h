@@ -222,6 +222,13 @@ struct Levels {
 };
 Levels getLimLevel(const Bins& bins, double highShare, double lowShare);
 
+// Levels of red, green and blue, as far as they may lie apart without changing the colour of things: black is the same
+// for all, and white is what the light makes of it. Levels that cross stay.
+using RgbLevels = std::array<Levels, 3>;
+void keepColors(const MBITMAP& photo, RgbLevels& levels);
+// The same for the histogram block of kEffectStretchChannels: it counts one more pixel at these levels.
+void keepColors(const MBITMAP& photo, uint32_t* bins);
+
 // Moves the levels to 0 and 255: (offset + value * gain) / 1024. Equal levels can't be moved apart and stay.
 struct Stretch {
     int32_t gain = 1024, offset = 0;
