@@ -43,21 +43,6 @@ struct Asking : IAlbumListener {
     HeldAlbum& held;
 };
 
-struct NoFaces : IFaceListener {
-    bool DetectFaces(const char16_t*, const __tag_rect**, int32_t*) override { return false; }
-    Result AddFaceInfo(const char16_t* path, const __tag_rect*, int32_t) override {
-        const std::lock_guard guard(mutex);
-        searched.insert(path);
-        return kOk;
-    }
-    bool IsFacesDetectDone(const char16_t* path) override {
-        const std::lock_guard guard(mutex);
-        return searched.contains(path);
-    }
-    std::mutex mutex;
-    std::set<CQuvStringW> searched;
-};
-
 }  // namespace
 
 TEST(Threads, DrawAndTurnWhileTheBookIsBusy) {
@@ -133,7 +118,7 @@ TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
         const auto album =
             makeShared<CDodiv>(wide(files.catalogFile()), wide(files.moduleFile()), wide(files.materialFile()), u"");
         album->SetListener(std::make_shared<Asking>(held));
-        album->SetFaceDetectListener(std::make_shared<NoFaces>());
+        album->SetFaceDetectListener(std::make_shared<FoundFaces>());
         album->LoadThemes(wide(files.productsFile()));
         album->SetFiles(files.photos);
         held.set(album);
