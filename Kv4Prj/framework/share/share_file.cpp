@@ -250,12 +250,12 @@ Result CKv4FrameWork::CreateShareFile(const char* target, const char* folder, in
     }
     if (!target || !folder) return kBadArgument;
     const ShareOrder order = {target, folder, textOf(intro), textOf(music), textOf(extra), textOf(lastCover), sounds};
-    ZEL_TRY(checkOrder(order, *book, *GetKvFileInfoCache()));
+    const SharedPhotos photos(*book);
     ShareFolder work(folder, order.sources());
-    work.removeEarlierExport();
-
     for (const auto& [key, value] : kFileInfo) work.describe("FileInfo", key, value);
     ZEL_TRY(withoutBook(listener, [&] {
+        ZEL_TRY(checkOrder(order, photos, *GetKvFileInfoCache()));
+        work.removeEarlierExport();
         ZEL_TRY(addTrack(work, order.intro, "SoundFile", "intro.mp3"));
         return addTrack(work, order.music, "MusicFile", "music.mp3");
     }));
