@@ -218,6 +218,7 @@ void CGLEngine::DataLoaded(int32_t code, const char16_t* text) {
     }
     EventsToSend events(s.listener);
     if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
+    if (code == kNoticeEditedPhotoDrawn) return events.add(kEventRedraw);
     if (code == kNoticeFirstPagesReady) return events.add(kEventFirstPagesReady);
     // Most pages only want to be shown. The next one is not drawn before this returns, so it should not wait for a
     // frame.
