@@ -2,9 +2,11 @@
 
 #ifdef ZEL_SCREEN
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <future>
 #include <random>
 
 #include "jni/project_lock.h"
@@ -43,7 +45,16 @@ struct Asking : IAlbumListener {
     HeldAlbum& held;
 };
 
+std::function<void()> g_duringClear;
+
 }  // namespace
+
+// Stands before the driver's own, so that a frame can be stopped in the middle.
+extern "C" void glClear(GLbitfield mask) {
+    if (g_duringClear) g_duringClear();
+    static const auto clear = reinterpret_cast<void (*)(GLbitfield)>(dlsym(RTLD_NEXT, "glClear"));
+    clear(mask);
+}
 
 TEST(Threads, DrawAndTurnWhileTheBookIsBusy) {
     AlbumOnScreen book;
@@ -75,6 +86,25 @@ TEST(Threads, DrawAndTurnWhileTheBookIsBusy) {
     done = true;
     holder.join();
     book.album->ExitMultiPage();
+}
+
+TEST(Threads, AnswerNumbersDuringAFrame) {
+    AlbumOnScreen book;
+    book.create();
+    book.expectSpread(kGround, BookFiles::colorOf(0));
+    book.album->SeekTo(4);
+    std::future<int32_t> sum;
+    g_duringClear = [&] {
+        sum = std::async(std::launch::async, [&] {
+            return book.album->GetPos() + book.album->GetState() + book.album->isAnimation() +
+                   book.album->GetBookPageNum();
+        });
+        EXPECT_EQ(sum.wait_for(std::chrono::minutes(1)), std::future_status::ready);
+    };
+    book.frame();
+    g_duringClear = nullptr;
+    ASSERT_TRUE(sum.valid());
+    EXPECT_EQ(sum.get(), 4 + kPageView + book.album->GetBookPageNum());
 }
 
 // The frame that ends a move waits for the book, which may be another one by then.

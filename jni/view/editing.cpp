@@ -84,10 +84,7 @@ void CGLEngine::ExitEdit() {
     events.add(kEventRedraw);
 }
 
-bool CGLEngine::IsEditState() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->edit.isOn() && m_state->mode == kPageView;
-}
+bool CGLEngine::IsEditState() { return m_state->answers.isEdited; }
 
 void CGLEngine::drawEditedPages() {
     State& s = *m_state;

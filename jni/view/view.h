@@ -84,7 +84,7 @@ public:
     void SetCellX(int32_t cells);
     void SetCellY(int32_t cells);
 
-    // --- Where the book is open
+    // --- Where the book is open. What only asks waits for no frame.
 
     int32_t GetCurPage();
     int32_t GetPageNum();
@@ -153,7 +153,6 @@ private:
     void drawTurnedPages(EventsToSend& events);
     Grid::Outcome drawCells(EventsToSend& events);
     void leaveGrid(EventsToSend& events);
-    bool isMoving() const;
     void movePage();
     int32_t changePages(int32_t page, bool (CDataProvider::*change)(int32_t));
 
