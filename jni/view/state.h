@@ -82,11 +82,12 @@ struct CGLEngine::State final : IPageTextures {
             isMoving = s.isMoving();
             isAtFirst = !s.isTurning() && s.position == s.book.first();
             isEdited = s.edit.isOn() && s.mode == kPageView;
+            needsObjects = s.needsObjects();
         }
         std::atomic<int32_t> page = 0, pages = 0;
         std::atomic<ViewMode> mode = kPageView;
         std::atomic<PlayMode> playMode = kNoTurn;
-        std::atomic<bool> isMoving = false, isAtFirst = true, isEdited = false;
+        std::atomic<bool> isMoving = false, isAtFirst = true, isEdited = false, needsObjects = false;
     } answers;
 
     Book book;

@@ -163,6 +163,8 @@ private:
     int32_t dragPhoto(int32_t action, float x1, float y1, float x2, float y2, float dx, float dy);
     struct Touch;  // a point of a page
     bool touch(float x, float y, Touch& touched);
+    bool touch(float x1, float y1, Touch& first, float x2, float y2, Touch& second);
+    bool findPage(float x, float y, Touch& touched) const;
     void markChanged(int32_t page);
 
     struct State;  // the classes of this folder, and the provider
