@@ -6,7 +6,7 @@
 #include <deque>
 #include <map>
 #include <mutex>
-#include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/quv_string.h"
@@ -45,7 +45,7 @@ private:
 
 class ShareFaces {
 public:
-    explicit ShareFaces(FaceListenerPtr listener) : m_listener(listener), m_search(std::move(listener)) {}
+    explicit ShareFaces(FaceListenerPtr listener) : m_search(std::move(listener)) {}
 
     // Under the project lock, which others may have while photos are searched. Answers whether faces were found, so
     // that an earlier picture of the page is out of date.
@@ -54,7 +54,6 @@ public:
 private:
     void prepare(IKv4PrjPage& page);
 
-    const FaceListenerPtr m_listener;
     FaceSearch m_search;
     int32_t m_prepared = 0;  // pages
 };
