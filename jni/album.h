@@ -20,6 +20,8 @@
 #include "jni/view/view.h"
 #include "platform/types.h"
 
+class ShareFaces;
+
 class CDodiv {
 public:
     // The catalogue begins to load on a thread of its own.
@@ -134,7 +136,7 @@ private:
     template <class Open>
     int32_t openBook(const char* what, const char* coverName, Open open);
     void countPages();
-    void placeFaces(int32_t index);
+    void placeFaces(ShareFaces& faces, int32_t index);
     int32_t startTurn(PlayMode direction);
     int32_t changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page);
 

@@ -187,6 +187,32 @@ TEST(EditedPages, HoldAPhotoInItsFrame) {
     book.leave();
 }
 
+// A finger sees the part that was drawn, until the whole photo is there, and that until it lets go.
+TEST(EditedPages, MoveAPhotoBeforeItIsRead) {
+    EditedAlbum book;
+    const std::string photo = book.folder / "large.jpg";
+    writePhoto(photo, quartersPicture(4000, 3000));
+    book.photos[3] = wide(photo);
+    book.album->SetFiles(book.photos);
+    book.create();
+    const Picture before = book.openAt(4);
+    book.album->EntryEdit();
+    book.album->OnMultiTouchBegin(900, 400, 1000, 400);
+    book.album->OnMultiTouchMove(900, 400, 1000, 400, 1.4f, 10);
+    const Picture first = book.picture(), whole = book.settle();
+    EXPECT_GT(difference(first, before), 2);
+    EXPECT_LE(difference(first, whole), 1);
+    book.events->redraws = 0;
+    book.album->OnMultiTouchEnd(900, 400, 1000, 400, 1, 0);
+    // The application draws a frame when it is asked to: at the end of the touch, and again for the sharp photo.
+    for (int wait = 0; wait < 24000 && book.events->redraws < 2; ++wait)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_GE(book.events->redraws, 2);
+    const Picture sharp = book.settle();
+    EXPECT_LE(difference(sharp, whole), 1);
+    EXPECT_LE(difference(sharp, book.leave()), 0.1);
+}
+
 TEST(EditedPages, MoveAPhotoWithoutAFrameAsAWhole) {
     BookSetup setup;
     setup.cells = {0, 0, 0, 0};
@@ -577,7 +603,8 @@ TEST(EditedPages, LeaveNoTexturesBehind) {
         gesture(number);
         book.frame();
     }
-    EXPECT_EQ(textures(), first);
+    // Both photos keep a small picture for the next touch.
+    EXPECT_LE(textures(), first + 2);
     book.leave();
 }
 

@@ -55,7 +55,8 @@ std::optional<PageTask> CDataProvider::Rooms::nextTask() {
 }
 
 void CDataProvider::Rooms::drawAll() {
-    while (waitForTask()) drawNext();
+    while (waitForTask())
+        if (!drawEditedPhoto()) drawNext();
 }
 
 // False at the end.
@@ -65,12 +66,15 @@ bool CDataProvider::Rooms::waitForTask() {
         {
             const CSimpleLock guard(&lock);
             // Else each step of a finger that moves a photo would wait for another page.
-            while (!ended && MGetCurTimeStamp() - lastStep < kPauseAfterStep) lock.Wait(kPauseAfterStep);
-            while (!ended && !looksForPhotos && !nextTask() && !(queue.preparing && queue.visible.isKnown()))
+            const auto lacksWhole = [this] { return photoInNeed() && photoInNeed()->lacksWhole; };
+            while (!ended && MGetCurTimeStamp() - lastStep < kPauseAfterStep && !lacksWhole())
+                lock.Wait(kPauseAfterStep);
+            while (!ended && !looksForPhotos && !photoInNeed() && !nextTask() &&
+                   !(queue.preparing && queue.visible.isKnown()))
                 lock.Wait(0);
             if (ended) return false;
             if (looksForPhotos) continue;
-            if (nextTask()) return true;
+            if (photoInNeed() || nextTask()) return true;
             // Before anybody hears of it: another book may be opened at any moment, and has first pages of its own.
             door.SetPrepareChache(false);
         }

@@ -77,6 +77,12 @@ struct CDataProvider::Rooms {
     void refresh(ProjectEngine::IObject& object);
     // The same for all photos that were placed around their faces when their page was drawn.
     void refreshMoved(const PageMap::ViewPages& views);
+    // On the provider's thread, without the lock: whether there was something to do.
+    bool drawEditedPhoto();
+    EditObject* photoInNeed();
+    struct CopiedPhoto;
+    std::optional<CopiedPhoto> copyPhotoInNeed();
+    bool takeDrawn(CopiedPhoto& photo);  // whether it is to be seen
 
     FaceScheduler faces;  // has a lock of its own
 

@@ -110,7 +110,7 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     }
     s.painter.InitDefaultTexture();
     // An upload takes as long as half a frame, so what moves gets one at a time.
-    s.provider.ProcessTextures(!isMoving());
+    s.provider.ProcessTextures(!s.isMoving());
     if (s.provider.IsPrepareCache() && !s.firstPageReady) {
         s.painter.clear();
         return Grid::kNothing;
@@ -218,6 +218,7 @@ void CGLEngine::DataLoaded(int32_t code, const char16_t* text) {
     }
     EventsToSend events(s.listener);
     if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
+    if (code == kNoticeEditedPhotoDrawn) return events.add(kEventRedraw);
     if (code == kNoticeFirstPagesReady) return events.add(kEventFirstPagesReady);
     // Most pages only want to be shown. The next one is not drawn before this returns, so it should not wait for a
     // frame.
@@ -350,39 +351,12 @@ void CGLEngine::SetPlayTime(uint32_t milliseconds) {
 
 // --- Where the book is open
 
-int32_t CGLEngine::GetCurPage() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->book.reported(m_state->position);
-}
-
-int32_t CGLEngine::GetPageNum() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->book.pages;
-}
-
-bool CGLEngine::IsAtFirst() {
-    const std::lock_guard guard(m_state->lock);
-    return !m_state->isTurning() && m_state->position == m_state->book.first();
-}
-
-bool CGLEngine::isMoving() const {
-    return m_state->mode == kPageView ? m_state->isTurning() : m_state->grid.activity() != Grid::kIdle;
-}
-
-bool CGLEngine::IsAnimation() {
-    const std::lock_guard guard(m_state->lock);
-    return isMoving();
-}
-
-ViewMode CGLEngine::GetViewMode() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->mode;
-}
-
-PlayMode CGLEngine::GetPlayMode() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->playMode;
-}
+int32_t CGLEngine::GetCurPage() { return m_state->answers.page; }
+int32_t CGLEngine::GetPageNum() { return m_state->answers.pages; }
+bool CGLEngine::IsAtFirst() { return m_state->answers.isAtFirst; }
+bool CGLEngine::IsAnimation() { return m_state->answers.isMoving; }
+ViewMode CGLEngine::GetViewMode() { return m_state->answers.mode; }
+PlayMode CGLEngine::GetPlayMode() { return m_state->answers.playMode; }
 
 void CGLEngine::SetPlayMode(PlayMode mode) {
     const std::lock_guard guard(m_state->lock);
@@ -419,7 +393,7 @@ int32_t CGLEngine::OnScroll(int32_t action, float x1, float y1, float x2, float 
     EventsToSend events(s.listener);
     const std::lock_guard guard(s.lock);
     const ScrollKind expected = s.mode == kGridView ? kScrollGrid : kScrollNothing;
-    if ((action & kScrollKinds) != expected || (s.mode == kPageView && isMoving())) return 0;
+    if ((action & kScrollKinds) != expected || (s.mode == kPageView && s.isMoving())) return 0;
     if (s.mode == kGridView && (action & kGesturePhases) == kGestureMove) s.grid.scrollBy(-dy);
     if (s.mode == kGridView && (action & kGesturePhases) == kGestureEnd) s.grid.fling(0);
     events.add(kEventRedraw);
