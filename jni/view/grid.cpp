@@ -61,6 +61,15 @@ void Grid::layOut(Extent surface, const PageSize& page, const GridSettings& sett
                        scale * static_cast<float>(page.coverDistance.cy)};
 }
 
+void Grid::pagesChanged(int32_t page, int32_t more) {
+    const int32_t next = m_book.butterfly ? (page | 1) + 1 : page + 1;
+    // The finger must not go on with the page that takes its place.
+    if (more < 0 && isUnderFinger(page)) begin(kIdle);
+    for (int32_t* each : {&m_pressed, &m_target})
+        if (*each >= next) *each += more;
+    scrollTo(m_scroll);
+}
+
 void Grid::leave(int32_t position) {
     m_position = position;
     const int32_t firstRow = toI32(std::ceil(-m_scroll / m_pitch)), row = rowOf(position);

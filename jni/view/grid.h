@@ -46,8 +46,8 @@ public:
     // Back to the spread that is open at that position. Far rows are scrolled to first.
     void leave(int32_t position);
     void close() { begin(kIdle); }
-    // The book has more or fewer pages now.
-    void keepScroll() { scrollTo(m_scroll); }
+    // The book has more pages behind this one, or fewer from it on.
+    void pagesChanged(int32_t page, int32_t more);
 
     Activity activity() const { return m_activity; }
     // What a finger holds moves only with its gestures.

@@ -513,17 +513,20 @@ int32_t CGLEngine::RemovePage(int32_t page) { return changePages(page, &CDataPro
 int32_t CGLEngine::changePages(int32_t page, bool (CDataProvider::*change)(int32_t)) {
     EditInvalidatePage();
     State& s = *m_state;
+    EventsToSend events(s.listener);
+    // Until the view knows of the change. A frame may just be about to move a page.
+    const ProjectGuard project;
     if (page < 0) {
         const std::lock_guard guard(s.lock);
         page = s.grid.pressed();
     }
     if (!(s.provider.*change)(page)) return 0;
-    EventsToSend events(s.listener);
     const std::lock_guard guard(s.lock);
     const bool wasLast = s.position >= s.book.last();
-    s.book.pages = s.provider.GetPageNum();
+    const int32_t more = s.provider.GetPageNum() - s.book.pages;
+    s.book.pages += more;
     if (wasLast || s.position > s.book.last()) s.position = std::max(s.book.last(), s.book.first());
-    s.grid.keepScroll();
+    s.grid.pagesChanged(page, more);
     s.edit.showOther();
     events.add(kEventRedraw);
     return 1;
