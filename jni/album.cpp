@@ -379,7 +379,8 @@ int32_t CDodiv::SeekTo(int32_t page) {
 int32_t CDodiv::startTurn(PlayMode direction) {
     const auto shown = view();
     if (!shown) return kFailed;
-    if (shown->GetPlayMode() != kNoTurn || (direction == kTurnPrevious && shown->IsAtFirst())) return kNotReady;
+    if (shown->GetViewMode() != kPageView || shown->GetPlayMode() != kNoTurn) return kNotReady;
+    if (direction == kTurnPrevious && shown->IsAtFirst()) return kNotReady;
     if (shown->IsEditState()) shown->EditInvalidatePage();
     shown->SetPlayMode(direction);
     if (const AlbumListenerPtr heard = listener()) heard->notify(kEventRedraw, 0, 0, nullptr);

@@ -82,7 +82,7 @@ public:
     void doExitGL();
     void setPreserveEGLContextOnPause(bool preserve);
     void SetTurnPageTime(int32_t milliseconds);
-    // 0 when done; a turn also answers kNotReady while another one runs, or at the front.
+    // 0 when done; a turn also answers kNotReady while another one runs, at the front, and in the grid.
     int32_t SeekTo(int32_t page);
     int32_t SeekToNext();
     int32_t SeekToPrevious();

@@ -540,6 +540,35 @@ TEST(Album, MovesAPageInTheGrid) {
     expectOrder("after a reload");
 }
 
+TEST(Album, LeavesTheGridToThePageThatItWasTold) {
+    AlbumOnScreen book;
+    book.create();
+    SteppedClock clock;
+    book.album->EnterMultiPage();
+    book.endAnimation(clock);
+    EXPECT_EQ(book.album->SeekToNext(), kNotReady) << "nobody would see the page turn";
+    EXPECT_EQ(book.album->SeekTo(10), 0);
+    book.album->ExitMultiPage();
+    book.endAnimation(clock);
+    EXPECT_EQ(book.album->GetPos(), 10);
+    EXPECT_EQ(book.album->SeekToNext(), 0);
+}
+
+TEST(Album, RemovesThePressedPageAfterOthers) {
+    AlbumOnScreen book;
+    book.create();
+    SteppedClock clock;
+    book.album->EnterMultiPage();
+    book.endAnimation(clock);
+    book.album->OnShowPress(543, 443);  // page 7
+    EXPECT_EQ(book.album->RemovePage(3), 1);
+    EXPECT_EQ(book.album->RemovePage(-1), 1);
+    book.album->SeekTo(6);
+    book.album->ExitMultiPage();
+    book.endAnimation(clock);
+    book.expectSpread(BookFiles::colorOf(5), BookFiles::colorOf(7));
+}
+
 TEST(Album, ShowsThePressedSpreadWithoutASeam) {
     AlbumOnScreen book(plainAlbum(BookKind::LayFlat));
     book.create();

@@ -397,6 +397,8 @@ int32_t CGLEngine::SeekTo(int32_t page) {
     s.position = s.book.positionOf(page);
     s.edit.showOther();
     s.startTurn(kNoTurn);
+    // The grid is left to the page that it marks.
+    if (s.mode == kGridView && s.grid.activity() == Grid::kIdle) s.grid.press(s.position);
     events.add(kEventPageShown, s.book.reported(s.position), s.position >= s.book.last());
     events.add(kEventRedraw);
     return 0;

@@ -197,7 +197,7 @@ public class Dodiv {
     public native void nativeSetTurnPageTime(int milliseconds);
     /** -1 is the back cover. Answers 0, and 1 without a view. */
     public native int nativeSeekTo(int page);
-    /** Starts a turn. Answers 0, 5 while another one runs, and 1 without a view. */
+    /** Starts a turn. Answers 0, 5 while another one runs or the grid is open, and 1 without a view. */
     public native int nativeSeekToNext();
     /** Also answers 5 at the front cover. */
     public native int nativeSeekToPrevious();
