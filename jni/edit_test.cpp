@@ -451,6 +451,21 @@ TEST(EditedPages, AreNotWaitedForWhenWordsComeLate) {
     EXPECT_GT(difference(book.openAt(20), before), 0);
 }
 
+// Whoever leaves edit mode waits to hear that he has left.
+TEST(EditedPages, AreLeftAlsoWhenTheyAreOutOfSight) {
+    EditedAlbum book;
+    book.album->EntryEdit();
+    book.album->EnterMultiPage();
+    book.leave();
+
+    book.album->EntryEdit();
+    book.events->take();
+    book.album->ExitEdit();
+    book.create();
+    book.settle();
+    EXPECT_EQ(std::ranges::count(book.events->take(), "6001 (0, 0)"), 1) << "another book";
+}
+
 // Nothing edits the small pages, so they only show what was drawn of the whole page.
 TEST(EditedPages, TakeWordsInTheGrid) {
     EditedAlbum book;

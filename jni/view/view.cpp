@@ -102,6 +102,11 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
     if (!s.painter.isSetUp()) return Grid::kNothing;
+    if (s.edit.isLeaving() && !s.edit.isAwaiting()) {
+        s.provider.deleteEditTexture();
+        s.edit.end();
+        events.add(kEventEditLeft);
+    }
     if (s.exitRequested) {
         drawPages(events);
         tearDown();
@@ -123,11 +128,6 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
 
 void CGLEngine::drawPages(EventsToSend& events) {
     State& s = *m_state;
-    if (s.edit.isLeaving() && !s.edit.isAwaiting()) {
-        s.provider.deleteEditTexture();
-        s.edit.end();
-        events.add(kEventEditLeft);
-    }
     s.painter.begin();
     if (s.isTurning() && !s.edit.isAwaiting()) {
         drawTurnedPages(events);
@@ -243,7 +243,7 @@ void CGLEngine::CloseBook() {
     s.position = 0;
     s.mode = kPageView;
     s.grid.close();
-    s.edit.end();
+    s.edit.closeBook();
     s.startTurn(kNoTurn);
     s.firstPageReady = false;
 }
