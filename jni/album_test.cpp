@@ -429,6 +429,11 @@ TEST(Album, LeavesNoGlObjectsOnItsSurface) {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"closed", [] {}},
         {"closed after a reset", [&] { book.album->Reset(); }},
+        {"closed after a reset, on a surface that changed its size",
+         [&] {
+             book.album->Reset();
+             book.album->SurfaceChanged(book.surface.width(), book.surface.height());
+         }},
         {"closed in place of another album", [&] { book.start(); }},
         {"closed in a context that survived a pause",
          [&] {

@@ -52,6 +52,7 @@ void CGLEngine::Setup() {
 void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
+    if (!s.painter.isSetUp()) setUp();
     s.painter.setViewport(width, height);
     s.surface = {static_cast<float>(width), static_cast<float>(height)};
     if (isValid(&s.workspace)) {
@@ -80,7 +81,6 @@ bool CGLEngine::FindSurface() {
     if (!m_state->painter.isSetUp()) glGetIntegerv(GL_VIEWPORT, viewport);
     const GLint width = viewport[2], height = viewport[3];
     if (width < 1 || height < 1) return false;
-    setUp();
     ViewportChanged(width, height);
     return true;
 }
