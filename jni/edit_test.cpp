@@ -451,6 +451,24 @@ TEST(EditedPages, AreNotWaitedForWhenWordsComeLate) {
     EXPECT_GT(difference(book.openAt(20), before), 0);
 }
 
+// A calendar's first page is no cover, whose only texts have names.
+TEST(EditedPages, ReportTheTextsOfACalendarsFirstPage) {
+    BookSetup setup = plainAlbum(BookKind::Printed, 13);
+    setup.cells.assign(13, 1);
+    setup.minPages = setup.maxPages = 13;
+    setup.onEveryPage = R"(
+        objt{ name{words} tran{@m(1/2400, 1/2400, 0, -1000/2400)}
+              subs{ txti{ text{@t("By the sea")} font{@f("DejaVu Sans", 150, center)} bdtx{#1} wrpw{@i(2000)}
+                          limh{@i(300)} } } })";
+    AlbumOnScreen book(setup);
+    std::filesystem::remove(book.coverFile());
+    book.create();
+    book.album->EntryEdit();
+    book.events->take();
+    book.album->OnClick(960, 133);
+    EXPECT_EQ(std::ranges::count(book.events->take(), "5000 (3, 0) By the sea"), 1);
+}
+
 // Whoever leaves edit mode waits to hear that he has left.
 TEST(EditedPages, AreLeftAlsoWhenTheyAreOutOfSight) {
     EditedAlbum book;

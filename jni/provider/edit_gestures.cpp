@@ -99,7 +99,7 @@ void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
         gestures.text = m_rooms->objectAt(page, x, y);
         IText* const text = PH::GetText(gestures.text);
         const PageMap map = m_rooms->project ? PageMap::of(*m_rooms->project) : PageMap();
-        const bool isOnCover = !map.hasSpreads() && map.documentPageOf(page) == 0;
+        const bool isOnCover = map.hasCover() && !map.hasSpreads() && map.documentPageOf(page) == 0;
         const bool isTitle = text && isNamed(*gestures.text, "title");
         if (!text || (isOnCover && !isTitle && !isNamed(*gestures.text, "text"))) {
             gestures.text = {};
