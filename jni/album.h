@@ -158,6 +158,7 @@ private:
     Shown InitGLEngine() { return {m_id, preparedView()}; }
     std::shared_ptr<CGLEngine> preparedView();
     void placeBook(CGLEngine& shown, const __tag_rect& area);
+    void fitThumbnails();  // into the grid's cells
     GlNames takeLeftOver();
     // Asks the view, if there is one.
     template <class Answer, class... Parameters, class... Arguments>
