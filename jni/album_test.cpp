@@ -545,6 +545,41 @@ TEST(Album, MovesAPageInTheGrid) {
     expectOrder("after a reload");
 }
 
+// Also when these come after the book.
+TEST(Album, DrawsThePagesOfTheGridInTheSizeOfItsCells) {
+    SteppedClock clock;
+    const auto gridOf = [&](bool cellsFirst) {
+        AlbumOnScreen book;
+        if (!cellsFirst) book.create();
+        book.album->SetCellX(1);
+        book.album->SetCellY(1);
+        if (cellsFirst) book.create();
+        book.album->EnterMultiPage();
+        book.endAnimation(clock);
+        book.album->OnScroll(kScrollGrid | int32_t{kGestureMove}, 600, 400, 600, 380, 0, 20);
+        book.album->OnFling(0, -10000);
+        book.endAnimation(clock);
+        return book.await([&](const Picture& now) {
+            return hasColor(now, 400, 380, BookFiles::colorOf(8)) && hasColor(now, 1000, 380, BookFiles::colorOf(9));
+        });
+    };
+    const Picture wanted = gridOf(true), found = gridOf(false);
+    EXPECT_TRUE(std::equal(wanted.at(0, 100), wanted.at(0, 700), found.at(0, 100))) << "the row in the middle";
+}
+
+TEST(Album, StaysOnAScreenThatIsTurned) {
+    AlbumOnScreen book;
+    book.create();
+    book.album->SeekTo(4);
+    book.album->SurfaceChanged(800, 800);
+    const auto isWhole = [&](const Picture& now) {
+        const __tag_rect seen = bookOn(now);
+        return seen == __tag_rect{0, 200, 800, 600} && hasColor(now, 100, 500, BookFiles::colorOf(2)) &&
+               hasColor(now, 700, 500, BookFiles::colorOf(3));
+    };
+    book.expect(isWhole, "the display area is still that of the other side");
+}
+
 TEST(Album, LeavesTheGridToThePageThatItWasTold) {
     AlbumOnScreen book;
     book.create();

@@ -6,6 +6,7 @@
 #include "jni/project_lock.h"
 #include "jni/view/grid_drawing.h"
 #include "jni/view/state.h"
+#include "platform/rect.h"
 
 namespace {
 
@@ -274,9 +275,12 @@ void CGLEngine::SetAvailableArea(const __tag_rect* area) {
 
 __tag_rect CGLEngine::GetAvailableArea() {
     const std::lock_guard guard(m_state->lock);
-    if (isValid(&m_state->available)) return m_state->available;
-    constexpr int32_t kTitle = 100;
     const int32_t width = toI32(m_state->surface.width), height = toI32(m_state->surface.height);
+    // A phone that is turned may keep the area that it had upright.
+    const __tag_rect& given = m_state->available;
+    const __tag_rect seen = intersect(given, {0, 0, width, height});
+    if (isValid(&given)) return isEmpty(seen) ? given : seen;
+    constexpr int32_t kTitle = 100;
     const int32_t margin = height > 2 * kTitle ? kTitle : 0;
     return {0, margin, width, height - margin};
 }
