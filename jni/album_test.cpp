@@ -320,6 +320,7 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
              book.surface.renewContext();
              book.show();
          }},
+        {"while nobody does anything", [](AlbumOnScreen&) {}},
     };
     for (const auto& [why, lookAgain] : cases) {
         AlbumOnScreen book;

@@ -661,6 +661,25 @@ TEST(EditedPages, KeepTheirObjectsInSize) {
     EXPECT_LE(difference(book.leave(), smaller), 0.1);
 }
 
+TEST(EditedPages, TakeAPhotoThatIsBack) {
+    EditedAlbum book;
+    const std::string photo = toUtf8(book.photos[2]), away = book.folder / "away";
+    // The engine has the pixels of the last six pages.
+    for (const int page : {10, 14, 16, 18, 20}) {
+        book.album->SeekTo(page);
+        book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
+    }
+    std::filesystem::rename(photo, away);
+    book.album->SeekTo(4);
+    book.expectSpread(kPaperColor, BookFiles::colorOf(3));
+    book.album->EntryEdit();
+    std::filesystem::rename(away, photo);
+    book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3), "at rest");
+    const Picture before = book.picture();
+    book.drag(320, 400, 60, 0);
+    EXPECT_GT(difference(book.picture(), before), 0.5) << "under a finger";
+}
+
 // Also when the photo goes while its page is being changed.
 TEST(EditedPages, BearPhotosThatCannotBeRead) {
     EditedAlbum book;

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr uint32_t kPauseAfterStep = 100;  // milliseconds
+constexpr uint32_t kPauseAfterStep = 100, kBetweenLooksForPhotos = 2000;  // milliseconds
 
 std::vector<CQuvStringW> missingPhotosOf(IKv4PrjPage& page) {
     std::vector<CQuvStringW> photos;
@@ -66,8 +66,12 @@ bool CDataProvider::Rooms::waitForTask() {
             const CSimpleLock guard(&lock);
             // Else each step of a finger that moves a photo would wait for another page.
             while (!ended && MGetCurTimeStamp() - lastStep < kPauseAfterStep) lock.Wait(kPauseAfterStep);
-            while (!ended && !looksForPhotos && !nextTask() && !(queue.preparing && queue.visible.isKnown()))
-                lock.Wait(0);
+            while (!ended && !looksForPhotos && !nextTask() && !(queue.preparing && queue.visible.isKnown())) {
+                // Somebody may look at the page until its photo is back.
+                const bool lacksPhotos = std::ranges::any_of(stores, &TextureStore::lacksPhotos);
+                lock.Wait(lacksPhotos ? kBetweenLooksForPhotos : 0);
+                looksForPhotos |= lacksPhotos;
+            }
             if (ended) return false;
             if (looksForPhotos) continue;
             if (nextTask()) return true;
@@ -154,10 +158,12 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
         }
         // Else the document hands out what it made without them.
         if (lackedPhotos) open.document()->CancelRequest();
-        drawn = drawPage(open, withFaces, goesOn, stops);
+        // One that comes back meanwhile may not be on the picture yet.
         missing = missingPhotosOf(*open.page);
+        drawn = drawPage(open, withFaces, goesOn, stops);
+        for (CQuvStringW& photo : missingPhotosOf(*open.page)) missing.push_back(std::move(photo));
         if (isDrawnInVain) open.document()->CancelRequest();
-        if (withFaces && task.kind == PageTask::Page) refreshMoved(views);
+        if (task.kind == PageTask::Page && (withFaces || lackedPhotos)) refreshObjects(views, lackedPhotos);
     }
     const CSimpleLock held(&lock);
     if (interrupted)

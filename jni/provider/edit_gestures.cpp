@@ -74,7 +74,7 @@ void CDataProvider::Rooms::refresh(IObject& object) {
     const EditObject before = std::move(drawn);
 }
 
-void CDataProvider::Rooms::refreshMoved(const PageMap::ViewPages& views) {
+void CDataProvider::Rooms::refreshObjects(const PageMap::ViewPages& views, bool all) {
     std::vector<std::pair<CKVAutoPtr<IObject>, __tag_rect>> drawn;
     {
         const CSimpleLock guard(&lock);
@@ -85,7 +85,7 @@ void CDataProvider::Rooms::refreshMoved(const PageMap::ViewPages& views) {
                     if (!each.held) drawn.emplace_back(each.object, each.content);
     }
     for (const auto& [object, content] : drawn)
-        if (contentOf(*object) != content) refresh(*object);
+        if (all || contentOf(*object) != content) refresh(*object);
 }
 
 // --- Texts

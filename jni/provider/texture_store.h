@@ -83,6 +83,8 @@ public:
     void invalidate(int32_t page);
     void invalidateAll();
     void retryFailed();
+    // Whether photos were away when a page was drawn.
+    bool lacksPhotos() const;
     // 0 without a texture, and for a number that is no page.
     GLuint nameOf(int32_t page);
 
