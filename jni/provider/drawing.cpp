@@ -91,11 +91,17 @@ void CDataProvider::Rooms::lookForPhotos() {
         if (!std::exchange(looksForPhotos, false)) return;
         for (TextureStore* store : stores)
             for (int32_t page = 0; page < store->count(); ++page)
-                for (const CQuvStringW& photo : store->find(page)->missing) missing[page].insert(photo);
+                if (const PageTexture& texture = *store->find(page); texture.lacksPhotos())
+                    missing[page].insert(texture.missing.begin(), texture.missing.end());
     }
-    for (const auto& [page, photos] : missing)
-        if (std::ranges::any_of(photos, [](const CQuvStringW& photo) { return PathFileExists(photo); }))
-            door.InvalidatePage(page);
+    bool areBack = false;
+    for (const auto& [page, photos] : missing) {
+        if (!std::ranges::any_of(photos, [](const CQuvStringW& photo) { return PathFileExists(photo); })) continue;
+        door.InvalidatePage(page);
+        areBack = true;
+    }
+    const CSimpleLock guard(&lock);
+    if (areBack) searchFacesAround();
 }
 
 void CDataProvider::Rooms::drawNext() {

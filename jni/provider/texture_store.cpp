@@ -72,10 +72,6 @@ void TextureStore::retryFailed() {
     for (PageTexture& texture : m_pages) texture.failed = false;
 }
 
-bool TextureStore::lacksPhotos() const {
-    return std::ranges::any_of(m_pages, [](const PageTexture& texture) { return !texture.missing.empty(); });
-}
-
 GLuint TextureStore::nameOf(int32_t page) {
     const PageTexture* texture = find(page);
     return texture ? texture->name : 0;
