@@ -579,6 +579,8 @@ TEST(Album, StaysOnAScreenThatIsTurned) {
                hasColor(now, 700, 500, BookFiles::colorOf(3));
     };
     book.expect(isWhole, "the display area is still that of the other side");
+    book.album->SetDisplayArea(900, 0, 300, 800);
+    book.expect(isWhole, "the display area is beside the screen");
 }
 
 TEST(Album, LeavesTheGridToThePageThatItWasTold) {

@@ -275,11 +275,11 @@ void CGLEngine::SetAvailableArea(const __tag_rect* area) {
 
 __tag_rect CGLEngine::GetAvailableArea() {
     const std::lock_guard guard(m_state->lock);
+    const __tag_rect& given = m_state->available;
     const int32_t width = toI32(m_state->surface.width), height = toI32(m_state->surface.height);
     // A phone that is turned may keep the area that it had upright.
-    const __tag_rect& given = m_state->available;
-    const __tag_rect seen = intersect(given, {0, 0, width, height});
-    if (isValid(&given)) return isEmpty(seen) ? given : seen;
+    const __tag_rect surface = {0, 0, width, height}, seen = isEmpty(surface) ? given : intersect(given, surface);
+    if (!isEmpty(seen)) return seen;
     constexpr int32_t kTitle = 100;
     const int32_t margin = height > 2 * kTitle ? kTitle : 0;
     return {0, margin, width, height - margin};

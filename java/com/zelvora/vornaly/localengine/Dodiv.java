@@ -137,7 +137,10 @@ public class Dodiv {
     public native void nativeSetDisplayArea(int x, int y, int width, int height);
     /** Whether textures survive a pause of the surface. */
     public native void setPreserveEGLContextOnPause(boolean preserve);
-    /** Lets the next frames free all textures; then comes {@link #EVENT_CLOSED}. */
+    /**
+     * Lets the next frames free all textures; then comes {@link #EVENT_CLOSED}. Where the GL context lives on, this
+     * comes before {@link #nativeRelease}: afterwards nobody knows them any more.
+     */
     public native void doExitGL();
 
     // Making a book
