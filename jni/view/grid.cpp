@@ -27,7 +27,9 @@ void Grid::open(int32_t position, Extent surface, const PageSize& page, const Gr
 }
 
 void Grid::resize(Extent surface, const PageSize& page, const GridSettings& settings) {
-    const float rows = m_scroll / m_pitch;
+    float rows = m_scroll / m_pitch;
+    if (settings.across != m_settings.across)
+        rows = std::ceil(rows * static_cast<float>(m_settings.across) / static_cast<float>(settings.across));
     layOut(surface, page, settings);
     scrollTo(rows * m_pitch);
 }

@@ -149,6 +149,12 @@ TEST(Grid, StaysOnAScreenThatIsTurned) {
                     place.y + grid.cell().height <= turned.height)
             << page;
     }
+    for (const int32_t across : {1, 4}) {
+        GridSettings settings;
+        settings.across = across;
+        grid.resize(kScreen, kSquare, settings);
+        EXPECT_TRUE(grid.isOnScreen(89)) << across;
+    }
 }
 
 TEST(Grid, MovesAPageUnderTheFinger) {
