@@ -75,7 +75,8 @@ void Grid::pagesChanged(int32_t page, int32_t more) {
 void Grid::leave(int32_t position) {
     m_position = position;
     const int32_t firstRow = toI32(std::ceil(-m_scroll / m_pitch)), row = rowOf(position);
-    if (row == firstRow || row == firstRow + 1) return begin(kLeaving);
+    // The last one on the screen may be cut off.
+    if (row >= firstRow && row < firstRow + std::max(m_settings.down - 1, 2)) return begin(kLeaving);
     m_scrollStart = m_scroll;
     m_scrollDistance = static_cast<float>(firstRow - row) * m_pitch;
     m_leavesAfterFling = true;

@@ -218,6 +218,13 @@ TEST(Grid, LeavesToThePressedPage) {
     grid.leave(100);
     EXPECT_EQ(grid.run(), Grid::kLeft);
     EXPECT_TRUE(grid.isOnScreen(100));
+
+    grid.open(0, {800, 1280}, kSquare, {});
+    EXPECT_EQ(grid.run(), Grid::kEntered);
+    const float before = grid.placeOf(30).y;
+    grid.leave(30);
+    EXPECT_EQ(grid.run(), Grid::kLeft);
+    EXPECT_EQ(grid.placeOf(30).y, before) << "an upright screen shows more rows, and this one stays";
 }
 
 TEST(Grid, KeepsItsPageWhenOthersComeAndGo) {
