@@ -610,6 +610,8 @@ TEST(Album, RemovesThePressedPageAfterOthers) {
     book.album->ExitMultiPage();
     book.endAnimation(clock);
     book.expectSpread(BookFiles::colorOf(5), BookFiles::colorOf(7));
+    book.create();
+    EXPECT_EQ(book.album->RemovePage(-1), 0) << "nobody has pressed a page of this book";
 }
 
 TEST(Album, ShowsThePressedSpreadWithoutASeam) {

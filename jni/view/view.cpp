@@ -244,6 +244,7 @@ void CGLEngine::CloseBook() {
     s.position = 0;
     s.mode = kPageView;
     s.grid.close();
+    s.grid.press(-1);
     s.edit.closeBook();
     s.startTurn(kNoTurn);
     s.firstPageReady = false;
