@@ -169,7 +169,7 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
         drawn = drawPage(open, withFaces, goesOn, stops);
         for (CQuvStringW& photo : missingPhotosOf(*open.page)) missing.push_back(std::move(photo));
         if (isDrawnInVain) open.document()->CancelRequest();
-        if (task.kind == PageTask::Page && (withFaces || lackedPhotos)) refreshObjects(views, lackedPhotos);
+        if (task.kind == PageTask::Page && (withFaces || lackedPhotos)) refreshMoved(views);
     }
     const CSimpleLock held(&lock);
     if (interrupted)

@@ -74,18 +74,18 @@ void CDataProvider::Rooms::refresh(IObject& object) {
     const EditObject before = std::move(drawn);
 }
 
-void CDataProvider::Rooms::refreshObjects(const PageMap::ViewPages& views, bool all) {
+void CDataProvider::Rooms::refreshMoved(const PageMap::ViewPages& views) {
     std::vector<std::pair<CKVAutoPtr<IObject>, __tag_rect>> drawn;
     {
         const CSimpleLock guard(&lock);
         for (const EditPage& edited : sides)
             if (edited.page == views.left || edited.page == views.right)
                 for (const EditObject& each : edited.objects)
-                    // What a finger holds is drawn anew when it lets go.
-                    if (!each.held) drawn.emplace_back(each.object, each.content);
+                    // What a finger holds is drawn anew when it lets go. A photo that was away has no place yet.
+                    if (!each.held) drawn.emplace_back(each.object, each.layer ? each.content : __tag_rect());
     }
     for (const auto& [object, content] : drawn)
-        if (all || contentOf(*object) != content) refresh(*object);
+        if (contentOf(*object) != content) refresh(*object);
 }
 
 // --- Texts

@@ -76,8 +76,8 @@ struct CDataProvider::Rooms {
     int32_t editedPageOf(const ProjectEngine::IObject* object);
     // Draws an edited object anew.
     void refresh(ProjectEngine::IObject& object);
-    // The same for those that were placed around their faces when their page was drawn, or for all objects there.
-    void refreshObjects(const PageMap::ViewPages& views, bool all);
+    // The same for all photos that were placed around their faces when their page was drawn.
+    void refreshMoved(const PageMap::ViewPages& views);
 
     FaceScheduler faces;  // has a lock of its own
 
