@@ -375,7 +375,8 @@ int32_t CDodiv::SeekTo(int32_t page) {
 int32_t CDodiv::startTurn(PlayMode direction) {
     const auto shown = view();
     if (!shown) return kFailed;
-    if (shown->GetPlayMode() != kNoTurn || (direction == kTurnPrevious && shown->IsAtFirst())) return kNotReady;
+    if (shown->GetViewMode() != kPageView || shown->GetPlayMode() != kNoTurn) return kNotReady;
+    if (direction == kTurnPrevious && shown->IsAtFirst()) return kNotReady;
     if (shown->IsEditState()) shown->EditInvalidatePage();
     shown->SetPlayMode(direction);
     if (const AlbumListenerPtr heard = listener()) heard->notify(kEventRedraw, 0, 0, nullptr);
@@ -436,8 +437,18 @@ void CDodiv::OnMultiTouchEnd(int32_t x1, int32_t y1, int32_t x2, int32_t y2, flo
 void CDodiv::SetText(const char16_t* text) { ask(&CGLEngine::SetText, text); }
 int32_t CDodiv::EnterMultiPage() { return ask(&CGLEngine::EnterMultiPage); }
 int32_t CDodiv::ExitMultiPage() { return ask(&CGLEngine::ExitMultiPage); }
-void CDodiv::SetCellX(int32_t cells) { ask(&CGLEngine::SetCellX, cells); }
-void CDodiv::SetCellY(int32_t cells) { ask(&CGLEngine::SetCellY, cells); }
+void CDodiv::SetCellX(int32_t cells) {
+    ask(&CGLEngine::SetCellX, cells);
+    fitThumbnails();
+}
+void CDodiv::SetCellY(int32_t cells) {
+    ask(&CGLEngine::SetCellY, cells);
+    fitThumbnails();
+}
+// Another book will have them fitted when it is there, and nobody should wait for that here.
+void CDodiv::fitThumbnails() {
+    if (m_pageCount > 0 && view()) InitGLEngine();
+}
 void CDodiv::EntryEdit() {
     if (m_butterfly) ZEL_LOG(LogPriority::Information, kFrameworkTag, "EntryEdit: m_nCurPage=%d", GetPos());
     ask(&CGLEngine::EntryEdit);

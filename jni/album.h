@@ -84,7 +84,7 @@ public:
     void doExitGL();
     void setPreserveEGLContextOnPause(bool preserve);
     void SetTurnPageTime(int32_t milliseconds);
-    // 0 when done; a turn also answers kNotReady while another one runs, or at the front.
+    // 0 when done; a turn also answers kNotReady while another one runs, at the front, and in the grid.
     int32_t SeekTo(int32_t page);
     int32_t SeekToNext();
     int32_t SeekToPrevious();
@@ -160,6 +160,7 @@ private:
     Shown InitGLEngine() { return {m_id, preparedView()}; }
     std::shared_ptr<CGLEngine> preparedView();
     void placeBook(CGLEngine& shown, const __tag_rect& area);
+    void fitThumbnails();  // into the grid's cells
     GlNames takeLeftOver();
     // Asks the view, if there is one.
     template <class Answer, class... Parameters, class... Arguments>

@@ -88,8 +88,8 @@ void CDataProvider::Rooms::refreshMoved(const PageMap::ViewPages& views) {
         for (const EditPage& edited : sides)
             if (edited.page == views.left || edited.page == views.right)
                 for (const EditObject& each : edited.objects)
-                    // What a finger holds is drawn anew when it lets go.
-                    if (!each.held) drawn.emplace_back(each.object, each.content);
+                    // What a finger holds is drawn anew when it lets go. A photo that was away has no place yet.
+                    if (!each.held) drawn.emplace_back(each.object, each.layer ? each.content : __tag_rect());
     }
     for (const auto& [object, content] : drawn)
         if (contentOf(*object) != content) refresh(*object);
@@ -106,7 +106,7 @@ void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
         gestures.text = m_rooms->objectAt(page, x, y);
         IText* const text = PH::GetText(gestures.text);
         const PageMap map = m_rooms->project ? PageMap::of(*m_rooms->project) : PageMap();
-        const bool isOnCover = !map.hasSpreads() && map.documentPageOf(page) == 0;
+        const bool isOnCover = map.hasCover() && !map.hasSpreads() && map.documentPageOf(page) == 0;
         const bool isTitle = text && isNamed(*gestures.text, "title");
         if (!text || (isOnCover && !isTitle && !isNamed(*gestures.text, "text"))) {
             gestures.text = {};

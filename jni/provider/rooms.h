@@ -47,6 +47,7 @@ struct CDataProvider::Rooms {
     void show(_eProviderMode shown, int32_t first, int32_t last);
     // After each change of what is visible, or of the pages there.
     void lookAround();
+    void searchFacesAround();
 
     DiscardedTextures discarded;
     TextureStore pages{discarded}, thumbnails{discarded};

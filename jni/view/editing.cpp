@@ -72,7 +72,6 @@ void CGLEngine::EditInvalidatePage() {
 
 // The application waits for the event at its end, also when it had not entered.
 void CGLEngine::ExitEdit() {
-    if (GetViewMode() != kPageView) return;
     EditInvalidatePage();
     EventsToSend events(m_state->listener);
     const std::lock_guard guard(m_state->lock);
