@@ -2,7 +2,7 @@
 
 # All that somebody needs who only wants the libraries.
 library_packages=(
-    g++ cmake ninja-build pkgconf openjdk-17-jdk-headless
+    g++ cmake ninja-build ccache pkgconf openjdk-17-jdk-headless
     libpng-dev zlib1g-dev libfreetype-dev libharfbuzz-dev libicu-dev libfontconfig-dev libgles-dev
 )
 
@@ -13,7 +13,7 @@ demo_packages=(
 )
 
 test_packages=(
-    ccache lld clang clang-format libgtest-dev locales
+    lld clang clang-format libgtest-dev locales
     # oracles
     libjpeg62-turbo-dev libjpeg-turbo-progs libimage-exiftool-perl libxml2-utils libyuv-dev jq unicode-data
     libcairo2-dev libpango1.0-dev libgif-dev gifsicle imagemagick

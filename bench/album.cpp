@@ -8,6 +8,7 @@
 #include <array>
 #include <atomic>
 #include <cstdlib>
+#include <functional>
 #include <new>
 #include <span>
 
@@ -235,14 +236,17 @@ bool isWhite(const Picture& screen, int x) {
     return std::ranges::all_of(std::span(screen.at(x, 400), 3), [](uint8_t level) { return level == 255; });
 }
 
+bool showsPhotos(const Picture& screen) {
+    return screen.at(960, 400)[0] != 100 && !isWhite(screen, 320) && !isWhite(screen, 960);
+}
+
 void turnThrough(double loop) {
     AlbumOnScreen book(largeSetup());
     takeLargePhotos(book, 60);
     book.album->SetFiles(book.photos);
     book.create();
     book.album->SeekTo(4);
-    book.await(
-        [](const Picture& now) { return now.at(960, 400)[0] != 100 && !isWhite(now, 320) && !isWhite(now, 960); });
+    book.await(showsPhotos);
     std::vector<double> frames;
     int white = 0;
     long waits = 0;
@@ -278,6 +282,108 @@ void drawThumbnails(double decode) {
     });
     report("a thumbnail, in a book of 160 pages", "reading its photo", {all / kPages, decode}, 1.2);
     report("how long a save waits for the book meanwhile, median", "a thumbnail", {at(waits, 0.5), all / kPages}, 1);
+}
+
+// --- Waiting, on the thread that fingers are on. The calls of one kind share a row, which names the one that took
+// longest.
+
+struct Call {
+    const char* name;
+    std::function<void(CDodiv&)> make;
+    double longest = 0;
+};
+
+std::vector<Call> questions() {
+    return {
+        {"getPos", [](CDodiv& album) { album.GetPos(); }},
+        {"isAnimation", [](CDodiv& album) { album.isAnimation(); }},
+        {"getState", [](CDodiv& album) { album.GetState(); }},
+        {"getBookPageNum", [](CDodiv& album) { album.GetBookPageNum(); }},
+        {"getUserPhotoCount", [](CDodiv& album) { album.GetUserPhotoCount(); }},
+        {"getUserTextCount", [](CDodiv& album) { album.GetUserTextCount(); }},
+        {"getName",
+         [](CDodiv& album) {
+             std::u16string name;
+             album.GetName(name);
+         }},
+    };
+}
+
+// A finger that draws a photo to and fro, and lets it go.
+std::vector<Call> touches() {
+    const auto drag = [](GesturePhase phase, float step) {
+        return [=](CDodiv& album) { album.OnScroll(kScrollObject | int32_t{phase}, 960, 400, 960, 400, step, 0); };
+    };
+    return {{"the start", drag(kGestureStart, 0)},
+            {"a move", drag(kGestureMove, 5)},
+            {"a move back", drag(kGestureMove, -5)},
+            {"the end", drag(kGestureEnd, 0)}};
+}
+
+// Another thread makes the calls again and again while the work goes on here. Answers how long each took at worst.
+template <class Work>
+std::vector<Call> callDuring(CDodiv& album, std::vector<Call> calls, Work&& work) {
+    std::atomic<bool> done = false;
+    std::thread caller([&] {
+        while (!done) {
+            for (Call& call : calls) call.longest = std::max(call.longest, milliseconds([&] { call.make(album); }));
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    });
+    work();
+    done = true;
+    caller.join();
+    return calls;
+}
+
+// Of three runs, the one in which the machine disturbed each call least.
+template <class Run>
+void reportLongest(const char* when, Run&& run) {
+    std::vector<Call> calls = run();
+    for (int again = 0; again < 2; ++again) {
+        const std::vector<Call> others = run();
+        for (size_t i = 0; i < calls.size(); ++i) calls[i].longest = std::min(calls[i].longest, others[i].longest);
+    }
+    const Call& worst = *std::ranges::max_element(calls, {}, &Call::longest);
+    report(std::string(when) + ": " + worst.name, "50 ms", {worst.longest, 50}, 1);
+}
+
+void measureWaits() {
+    AlbumOnScreen book(largeSetup());
+    takeLargePhotos(book, 60);
+    book.album->SetFiles(book.photos);
+    const std::string target = book.folder / "share.jpg", work = book.folder / "work";
+    std::filesystem::create_directory(work);
+    reportLongest("at worst while a book is shared", [&] {
+        book.album->SetFaceDetectListener(std::make_shared<FoundFaces>());
+        book.create();
+        std::filesystem::copy_file(largePhoto(), target, std::filesystem::copy_options::overwrite_existing);
+        return callDuring(*book.album, questions(), [&] {
+            if (book.album->CreateShareFile(target.c_str(), work.c_str(), 90, kShare1024, nullptr, nullptr, nullptr,
+                                            nullptr, {}) != kOk)
+                std::puts("the book cannot be shared");
+        });
+    });
+    reportLongest("at worst while pages are drawn", [&] {
+        book.create();
+        return callDuring(*book.album, questions(), [&] {
+            for (int page = 4; page < 40; page += 2) {
+                book.album->SeekTo(page);
+                book.await(showsPhotos);
+            }
+        });
+    });
+    book.album->SeekTo(4);
+    book.await(showsPhotos);
+    book.album->EntryEdit();
+    for (const auto& [when, calls] :
+         {std::pair("at worst in edit mode", questions()), {"at worst of a touch on a photo", touches()}})
+        reportLongest(when, [&] {
+            return callDuring(*book.album, calls, [&] {
+                for (int frame = 0; frame < 60; ++frame) book.frame();
+            });
+        });
+    book.album->ExitEdit();
 }
 
 // --- Memory
@@ -348,4 +454,5 @@ int main() {
     turnThrough(loop);
     showCover(decode);
     drawThumbnails(decode);
+    measureWaits();
 }

@@ -17,8 +17,8 @@
 // and masks in their object's units. "Dsp" bounds are in display pixels, tagDRECT bounds in paper pixels.
 //
 // Threads: one at a time for a context and all its nodes. Only counting is safe from any thread, and the last Release
-// is more than counting. One thing may happen beside all else but IProject::DoStep: that a copied page, which stands
-// nowhere, saves its picture on a thread of its own.
+// is more than counting. One thing may happen beside all else but IProject::DoStep: that a copied page or object, which
+// stands nowhere, is drawn or saved on a thread of its own.
 
 #include "document/file/stored_properties.h"
 #include "document/interfaces.h"

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <optional>
 #include <utility>
 
 #include "Kv4Prj/framework/access.h"
@@ -12,8 +13,8 @@
 #include "document/util/paths.h"
 #include "foundation/paths.h"
 #include "jni/project_lock.h"
-#include "jni/provider/face_scheduler.h"
 #include "jni/provider/page_geometry.h"
+#include "jni/share_faces.h"
 #include "jni/worker.h"
 #include "platform/text.h"
 #include "products/manager/manager.h"
@@ -56,6 +57,10 @@ public:
     ShareEvents(AlbumListenerPtr listener, std::function<void(int32_t page)> prepare)
         : m_listener(std::move(listener)), m_prepare(std::move(prepare)) {}
     void OnSharePage(int32_t index) override { m_prepare(index); }
+    Result OnShareWork(const std::function<Result()>& work) override {
+        const ProjectPause pause;
+        return work();
+    }
     void OnShareProgress(int32_t done, int32_t total) override {
         const ProjectPause pause;
         if (m_listener) m_listener->notify(kEventShareProgress, done, total, nullptr);
@@ -241,22 +246,9 @@ void CDodiv::SaveThumbnail(const char16_t* path) {
 }
 
 // The view has faces searched around the pages that it shows. Those that nobody has looked at need them as well.
-void CDodiv::placeFaces(int32_t index) {
+void CDodiv::placeFaces(ShareFaces& faces, int32_t index) {
     IKv4Prj* const book = m_framework->GetCurPrj();
-    const auto page = adopt(book ? book->QueryKvPage(index) : nullptr);
-    const FaceListenerPtr known = m_faceListener;
-    if (!m_faceDetection || !known || !page || !page->GetPePage()) return;
-    const auto place = [&] {
-        while (page->GetPePage()->AdjustLayoutBasedonFacesDoStep() == kOk) continue;
-    };
-    place();  // the application may know them
-    bool isNew = false;
-    std::vector<CQuvStringW> photos;
-    page->GetUserImgFiles(photos);
-    for (const CQuvStringW& photo : photos)
-        if (!photo.IsEmpty()) isNew |= searchFaces(photo, *known);
-    if (!isNew) return;
-    place();
+    if (!book || !m_faceDetection || !faces.place(*book, index)) return;
     const PageMap::ViewPages views = PageMap::of(*book).viewPagesOf(index);
     const ProjectPause pause;
     if (const auto shown = view())
@@ -266,11 +258,15 @@ void CDodiv::placeFaces(int32_t index) {
 Result CDodiv::CreateShareFile(const char* target, const char* folder, int32_t quality, int32_t sizeKind,
                                const char* intro, const char* music, const char* extra, const char* lastCover,
                                const std::vector<PageSound>& sounds) {
-    ShareEvents events(listener(), [this](int32_t page) { placeFaces(page); });
+    std::optional<ShareFaces> faces;  // ends after the lock
+    ShareEvents events(listener(), [&](int32_t page) {
+        if (faces) placeFaces(*faces, page);
+    });
     const ProjectGuard guard(m_id);
     if (BookKept::active()) return kNotReady;
     const BookKept kept;
-    placeFaces(0);  // pictures of the first photo are made before all pages
+    if (m_faceListener) faces.emplace(m_faceListener);
+    events.OnSharePage(0);  // pictures of the first photo are made before all pages
     return m_framework->CreateShareFile(target, folder, quality, sizeKind, &events, intro, music, extra, lastCover,
                                         sounds);
 }
@@ -379,7 +375,8 @@ int32_t CDodiv::SeekTo(int32_t page) {
 int32_t CDodiv::startTurn(PlayMode direction) {
     const auto shown = view();
     if (!shown) return kFailed;
-    if (shown->GetPlayMode() != kNoTurn || (direction == kTurnPrevious && shown->IsAtFirst())) return kNotReady;
+    if (shown->GetViewMode() != kPageView || shown->GetPlayMode() != kNoTurn) return kNotReady;
+    if (direction == kTurnPrevious && shown->IsAtFirst()) return kNotReady;
     if (shown->IsEditState()) shown->EditInvalidatePage();
     shown->SetPlayMode(direction);
     if (const AlbumListenerPtr heard = listener()) heard->notify(kEventRedraw, 0, 0, nullptr);
@@ -440,8 +437,18 @@ void CDodiv::OnMultiTouchEnd(int32_t x1, int32_t y1, int32_t x2, int32_t y2, flo
 void CDodiv::SetText(const char16_t* text) { ask(&CGLEngine::SetText, text); }
 int32_t CDodiv::EnterMultiPage() { return ask(&CGLEngine::EnterMultiPage); }
 int32_t CDodiv::ExitMultiPage() { return ask(&CGLEngine::ExitMultiPage); }
-void CDodiv::SetCellX(int32_t cells) { ask(&CGLEngine::SetCellX, cells); }
-void CDodiv::SetCellY(int32_t cells) { ask(&CGLEngine::SetCellY, cells); }
+void CDodiv::SetCellX(int32_t cells) {
+    ask(&CGLEngine::SetCellX, cells);
+    fitThumbnails();
+}
+void CDodiv::SetCellY(int32_t cells) {
+    ask(&CGLEngine::SetCellY, cells);
+    fitThumbnails();
+}
+// Another book will have them fitted when it is there, and nobody should wait for that here.
+void CDodiv::fitThumbnails() {
+    if (m_pageCount > 0 && view()) InitGLEngine();
+}
 void CDodiv::EntryEdit() {
     if (m_butterfly) ZEL_LOG(LogPriority::Information, kFrameworkTag, "EntryEdit: m_nCurPage=%d", GetPos());
     ask(&CGLEngine::EntryEdit);

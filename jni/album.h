@@ -20,6 +20,8 @@
 #include "jni/view/view.h"
 #include "platform/types.h"
 
+class ShareFaces;
+
 class CDodiv {
 public:
     // The catalogue begins to load on a thread of its own.
@@ -82,7 +84,7 @@ public:
     void doExitGL();
     void setPreserveEGLContextOnPause(bool preserve);
     void SetTurnPageTime(int32_t milliseconds);
-    // 0 when done; a turn also answers kNotReady while another one runs, or at the front.
+    // 0 when done; a turn also answers kNotReady while another one runs, at the front, and in the grid.
     int32_t SeekTo(int32_t page);
     int32_t SeekToNext();
     int32_t SeekToPrevious();
@@ -134,7 +136,7 @@ private:
     template <class Open>
     int32_t openBook(const char* what, const char* coverName, Open open);
     void countPages();
-    void placeFaces(int32_t index);
+    void placeFaces(ShareFaces& faces, int32_t index);
     int32_t startTurn(PlayMode direction);
     int32_t changePages(int32_t (CGLEngine::*change)(int32_t), int32_t page);
 
@@ -158,6 +160,7 @@ private:
     Shown InitGLEngine() { return {m_id, preparedView()}; }
     std::shared_ptr<CGLEngine> preparedView();
     void placeBook(CGLEngine& shown, const __tag_rect& area);
+    void fitThumbnails();  // into the grid's cells
     GlNames takeLeftOver();
     // Asks the view, if there is one.
     template <class Answer, class... Parameters, class... Arguments>

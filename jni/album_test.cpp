@@ -320,6 +320,7 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
              book.surface.renewContext();
              book.show();
          }},
+        {"while nobody does anything", [](AlbumOnScreen&) {}},
     };
     for (const auto& [why, lookAgain] : cases) {
         AlbumOnScreen book;
@@ -429,6 +430,11 @@ TEST(Album, LeavesNoGlObjectsOnItsSurface) {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"closed", [] {}},
         {"closed after a reset", [&] { book.album->Reset(); }},
+        {"closed after a reset, on a surface that changed its size",
+         [&] {
+             book.album->Reset();
+             book.album->SurfaceChanged(book.surface.width(), book.surface.height());
+         }},
         {"closed in place of another album", [&] { book.start(); }},
         {"closed in a context that survived a pause",
          [&] {
@@ -538,6 +544,74 @@ TEST(Album, MovesAPageInTheGrid) {
     book.album->SaveAs(wide(saved));
     EXPECT_EQ(book.reload(saved), 24);
     expectOrder("after a reload");
+}
+
+// Also when these come after the book.
+TEST(Album, DrawsThePagesOfTheGridInTheSizeOfItsCells) {
+    SteppedClock clock;
+    const auto gridOf = [&](bool cellsFirst) {
+        AlbumOnScreen book;
+        if (!cellsFirst) book.create();
+        book.album->SetCellX(1);
+        book.album->SetCellY(1);
+        if (cellsFirst) book.create();
+        book.album->EnterMultiPage();
+        book.endAnimation(clock);
+        book.album->OnScroll(kScrollGrid | int32_t{kGestureMove}, 600, 400, 600, 380, 0, 20);
+        book.album->OnFling(0, -10000);
+        book.endAnimation(clock);
+        return book.await([&](const Picture& now) {
+            return hasColor(now, 400, 380, BookFiles::colorOf(8)) && hasColor(now, 1000, 380, BookFiles::colorOf(9));
+        });
+    };
+    const Picture wanted = gridOf(true), found = gridOf(false);
+    EXPECT_TRUE(std::equal(wanted.at(0, 100), wanted.at(0, 700), found.at(0, 100))) << "the row in the middle";
+}
+
+TEST(Album, StaysOnAScreenThatIsTurned) {
+    AlbumOnScreen book;
+    book.create();
+    book.album->SeekTo(4);
+    book.album->SurfaceChanged(800, 800);
+    const auto isWhole = [&](const Picture& now) {
+        const __tag_rect seen = bookOn(now);
+        return seen == __tag_rect{0, 200, 800, 600} && hasColor(now, 100, 500, BookFiles::colorOf(2)) &&
+               hasColor(now, 700, 500, BookFiles::colorOf(3));
+    };
+    book.expect(isWhole, "the display area is still that of the other side");
+    book.album->SetDisplayArea(900, 0, 300, 800);
+    book.expect(isWhole, "the display area is beside the screen");
+}
+
+TEST(Album, LeavesTheGridToThePageThatItWasTold) {
+    AlbumOnScreen book;
+    book.create();
+    SteppedClock clock;
+    book.album->EnterMultiPage();
+    book.endAnimation(clock);
+    EXPECT_EQ(book.album->SeekToNext(), kNotReady) << "nobody would see the page turn";
+    EXPECT_EQ(book.album->SeekTo(10), 0);
+    book.album->ExitMultiPage();
+    book.endAnimation(clock);
+    EXPECT_EQ(book.album->GetPos(), 10);
+    EXPECT_EQ(book.album->SeekToNext(), 0);
+}
+
+TEST(Album, RemovesThePressedPageAfterOthers) {
+    AlbumOnScreen book;
+    book.create();
+    SteppedClock clock;
+    book.album->EnterMultiPage();
+    book.endAnimation(clock);
+    book.album->OnShowPress(543, 443);  // page 7
+    EXPECT_EQ(book.album->RemovePage(3), 1);
+    EXPECT_EQ(book.album->RemovePage(-1), 1);
+    book.album->SeekTo(6);
+    book.album->ExitMultiPage();
+    book.endAnimation(clock);
+    book.expectSpread(BookFiles::colorOf(5), BookFiles::colorOf(7));
+    book.create();
+    EXPECT_EQ(book.album->RemovePage(-1), 0) << "nobody has pressed a page of this book";
 }
 
 TEST(Album, ShowsThePressedSpreadWithoutASeam) {

@@ -187,6 +187,32 @@ TEST(EditedPages, HoldAPhotoInItsFrame) {
     book.leave();
 }
 
+// A finger sees the part that was drawn, until the whole photo is there, and that until it lets go.
+TEST(EditedPages, MoveAPhotoBeforeItIsRead) {
+    EditedAlbum book;
+    const std::string photo = book.folder / "large.jpg";
+    writePhoto(photo, quartersPicture(4000, 3000));
+    book.photos[3] = wide(photo);
+    book.album->SetFiles(book.photos);
+    book.create();
+    const Picture before = book.openAt(4);
+    book.album->EntryEdit();
+    book.album->OnMultiTouchBegin(900, 400, 1000, 400);
+    book.album->OnMultiTouchMove(900, 400, 1000, 400, 1.4f, 10);
+    const Picture first = book.picture(), whole = book.settle();
+    EXPECT_GT(difference(first, before), 2);
+    EXPECT_LE(difference(first, whole), 1);
+    book.events->redraws = 0;
+    book.album->OnMultiTouchEnd(900, 400, 1000, 400, 1, 0);
+    // The application draws a frame when it is asked to: at the end of the touch, and again for the sharp photo.
+    for (int wait = 0; wait < 24000 && book.events->redraws < 2; ++wait)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_GE(book.events->redraws, 2);
+    const Picture sharp = book.settle();
+    EXPECT_LE(difference(sharp, whole), 1);
+    EXPECT_LE(difference(sharp, book.leave()), 0.1);
+}
+
 TEST(EditedPages, MoveAPhotoWithoutAFrameAsAWhole) {
     BookSetup setup;
     setup.cells = {0, 0, 0, 0};
@@ -472,6 +498,39 @@ TEST(EditedPages, AreNotWaitedForWhenWordsComeLate) {
     EXPECT_GT(difference(book.openAt(20), before), 0);
 }
 
+// A calendar's first page is no cover, whose only texts have names.
+TEST(EditedPages, ReportTheTextsOfACalendarsFirstPage) {
+    BookSetup setup = plainAlbum(BookKind::Printed, 13);
+    setup.cells.assign(13, 1);
+    setup.minPages = setup.maxPages = 13;
+    setup.onEveryPage = R"(
+        objt{ name{words} tran{@m(1/2400, 1/2400, 0, -1000/2400)}
+              subs{ txti{ text{@t("By the sea")} font{@f("DejaVu Sans", 150, center)} bdtx{#1} wrpw{@i(2000)}
+                          limh{@i(300)} } } })";
+    AlbumOnScreen book(setup);
+    std::filesystem::remove(book.coverFile());
+    book.create();
+    book.album->EntryEdit();
+    book.events->take();
+    book.album->OnClick(960, 133);
+    EXPECT_EQ(std::ranges::count(book.events->take(), "5000 (3, 0) By the sea"), 1);
+}
+
+// Whoever leaves edit mode waits to hear that he has left.
+TEST(EditedPages, AreLeftAlsoWhenTheyAreOutOfSight) {
+    EditedAlbum book;
+    book.album->EntryEdit();
+    book.album->EnterMultiPage();
+    book.leave();
+
+    book.album->EntryEdit();
+    book.events->take();
+    book.album->ExitEdit();
+    book.create();
+    book.settle();
+    EXPECT_EQ(std::ranges::count(book.events->take(), "6001 (0, 0)"), 1) << "another book";
+}
+
 // Nothing edits the small pages, so they only show what was drawn of the whole page.
 TEST(EditedPages, TakeWordsInTheGrid) {
     EditedAlbum book;
@@ -577,7 +636,8 @@ TEST(EditedPages, LeaveNoTexturesBehind) {
         gesture(number);
         book.frame();
     }
-    EXPECT_EQ(textures(), first);
+    // Both photos keep a small picture for the next touch.
+    EXPECT_LE(textures(), first + 2);
     book.leave();
 }
 
@@ -647,6 +707,25 @@ TEST(EditedPages, KeepTheirObjectsInSize) {
     book.drag(450, 400, 0, 0);
     EXPECT_LE(difference(book.picture(), smaller), 1);
     EXPECT_LE(difference(book.leave(), smaller), 0.1);
+}
+
+TEST(EditedPages, TakeAPhotoThatIsBack) {
+    EditedAlbum book;
+    const std::string photo = toUtf8(book.photos[2]), away = book.folder / "away";
+    // The engine has the pixels of the last six pages.
+    for (const int page : {10, 14, 16, 18, 20}) {
+        book.album->SeekTo(page);
+        book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
+    }
+    std::filesystem::rename(photo, away);
+    book.album->SeekTo(4);
+    book.expectSpread(kPaperColor, BookFiles::colorOf(3));
+    book.album->EntryEdit();
+    std::filesystem::rename(away, photo);
+    book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3), "at rest");
+    const Picture before = book.picture();
+    book.drag(320, 400, 60, 0);
+    EXPECT_GT(difference(book.picture(), before), 0.5) << "under a finger";
 }
 
 // Also when the photo goes while its page is being changed.

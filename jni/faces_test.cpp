@@ -4,11 +4,13 @@
 
 #include <algorithm>
 #include <atomic>
+#include <future>
 #include <string>
 #include <vector>
 
+#include "jni/provider/face_scheduler.h"
 #include "jni/test_album.h"
-#include "jni/worker.h"
+#include "testing/fixture.h"
 
 namespace {
 
@@ -37,6 +39,15 @@ std::string share(TestAlbum& book) {
     return work;
 }
 
+// The pictures of all pages.
+std::string sharedPages(TestAlbum& book) {
+    const std::string work = share(book);
+    std::string pages;
+    for (int page = 0; page < book.album->GetBookPageNum(); ++page)
+        pages += readFile(work + "/ScrapBook_00" + std::to_string(page) + ".jpg");
+    return pages;
+}
+
 }  // namespace
 
 TEST(Faces, PlacePhotosOnSharedPagesThatNobodyHasSeen) {
@@ -54,16 +65,63 @@ TEST(Faces, PlacePhotosOnSharedPagesThatNobodyHasSeen) {
     }
 }
 
+TEST(Faces, PlacePhotosAlikeWhoeverFoundThemFirst) {
+    struct Keeper : FoundFaces {
+        Result AddFaceInfo(const char16_t* path, const __tag_rect* faces, int32_t count) override {
+            ++searched;
+            return FoundFaces::AddFaceInfo(path, faces, count);
+        }
+        std::atomic<size_t> searched = 0;
+    };
+    TestAlbum book(plainAlbum(BookKind::Printed, 8));
+    for (const CQuvStringW& photo : book.photos)
+        std::filesystem::copy_file(fixturePath("portrait.jpg"), toUtf8(photo),
+                                   std::filesystem::copy_options::overwrite_existing);
+    const auto pagesWith = [&](size_t known, bool enabled) {
+        const auto keeper = std::make_shared<Keeper>();
+        for (size_t photo = 0; photo < known; ++photo) searchFaces(book.photos[photo], *keeper);
+        keeper->searched = 0;
+        book.start();
+        book.album->SetFaceDetectListener(keeper);
+        book.album->enableFaceDetection(enabled);
+        EXPECT_GT(book.create(), 0);
+        book.album->Reset();  // or the view would search as well
+        std::string pages = sharedPages(book);
+        EXPECT_EQ(keeper->searched, enabled ? book.photos.size() - known : 0) << known;
+        return pages;
+    };
+    const std::string pages = pagesWith(0, true);
+    EXPECT_TRUE(pages == pagesWith(4, true)) << "some were known";
+    EXPECT_TRUE(pages == pagesWith(8, true)) << "all were known";
+    EXPECT_FALSE(pages == pagesWith(0, false)) << "nobody looked";
+}
+
+TEST(Faces, AreSearchedWhileOthersHaveTheBook) {
+    struct Asking : FoundFaces {
+        Result AddFaceInfo(const char16_t* path, const __tag_rect* faces, int32_t count) override {
+            auto photos = std::async(std::launch::async, [this] { return album->GetUserPhotoCount(); });
+            EXPECT_EQ(photos.wait_for(std::chrono::minutes(1)), std::future_status::ready);
+            return FoundFaces::AddFaceInfo(path, faces, count);
+        }
+        CDodiv* album = nullptr;
+    };
+    TestAlbum book(plainAlbum(BookKind::Printed, 4));
+    const auto asking = std::make_shared<Asking>();
+    asking->album = book.album.get();
+    ASSERT_GT(book.create(), 0);
+    book.album->Reset();
+    book.album->SetFaceDetectListener(asking);
+    share(book);
+    EXPECT_TRUE(asking->IsFacesDetectDone(book.photos[3]));
+}
+
 TEST(Faces, AreSearchedAgainInAPhotoThatWasMissing) {
-    struct Reader : Application {
-        Result AddFaceInfo(const char16_t* path, const __tag_rect*, int32_t) override {
-            return searched.emplace_back(path), kOk;
-        }
-        // The album's own search, on another thread, might see the photo before it is away.
+    struct Reader : FoundFaces {
+        // The view's own search might see the photo before it is away.
         bool IsFacesDetectDone(const char16_t* path) override {
-            return Worker::isCurrent() || std::ranges::count(searched, path) > 0;
+            return !isSharing || FoundFaces::IsFacesDetectDone(path);
         }
-        std::vector<std::u16string> searched;
+        std::atomic<bool> isSharing = false;
     };
     TestAlbum book(plainAlbum(BookKind::Printed, 4));
     const auto reader = std::make_shared<Reader>();
@@ -71,6 +129,7 @@ TEST(Faces, AreSearchedAgainInAPhotoThatWasMissing) {
     ASSERT_GT(book.create(), 0);
     const std::string photo = toUtf8(book.photos[1]), away = photo + ".away";
     std::filesystem::rename(photo, away);
+    reader->isSharing = true;
     share(book);
     EXPECT_TRUE(reader->IsFacesDetectDone(book.photos[2]));
     EXPECT_FALSE(reader->IsFacesDetectDone(book.photos[1]));

@@ -40,6 +40,16 @@ void ProjectLock::unlock() {
     if (--m_depth == 0) m_free.notify_all();
 }
 
+void ProjectLock::letOthersIn() {
+    std::unique_lock held(m_mutex);
+    if (m_waiting == 0) return;
+    const int depth = std::exchange(m_depth, 0);
+    m_free.notify_all();
+    m_free.wait(held, [this] { return m_depth == 0 && m_waiting == 0; });
+    m_holder = std::this_thread::get_id();
+    m_depth = depth;
+}
+
 bool ProjectLock::isMine() const {
     const std::lock_guard held(m_mutex);
     return m_depth > 0 && m_holder == std::this_thread::get_id();

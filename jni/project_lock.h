@@ -26,6 +26,8 @@ public:
     // For the provider's threads, who take it again and again: everybody else who waits goes first.
     void lockLast();
     void unlock();
+    // Has all who wait go first, in the middle of long work that can be left for a moment.
+    void letOthersIn();
     bool isMine() const;
     // Whether somebody waits who goes before the provider's threads.
     bool isWanted() const;

@@ -68,6 +68,18 @@ TEST(ProjectLock, LetsOthersInDuringAPauseButKeepsTheBook) {
     EXPECT_TRUE(projectLock().isMine());
 }
 
+TEST(ProjectLock, LetsOthersInBetweenTheStepsOfLongWork) {
+    std::atomic<bool> wasIn = false;
+    const ProjectGuard outer, inner;
+    std::thread other([&] {
+        const ProjectGuard guard;
+        wasIn = true;
+    });
+    while (!wasIn) projectLock().letOthersIn();
+    EXPECT_TRUE(projectLock().isMine());
+    other.join();
+}
+
 TEST(Worker, CanHoldTheLastReferenceToItsOwner) {
     struct Owner {
         explicit Owner(std::atomic<bool>& ended) : ended(ended) {}

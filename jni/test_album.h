@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "jni/album.h"
+#include "jni/face_cache.h"
 #include "jni/worker.h"
 #include "testing/book.h"
 
@@ -44,6 +45,28 @@ public:
 private:
     std::mutex m_mutex;
     std::vector<std::string> m_lines;
+};
+
+// An application that finds no faces itself, and keeps those that the album found.
+class FoundFaces : public IFaceListener {
+public:
+    bool DetectFaces(const char16_t* path, const __tag_rect** faces, int32_t* count) override {
+        thread_local FaceCache::Faces handedOut;
+        const auto found = m_cache.find(path);
+        if (!found) return false;
+        handedOut = *found;
+        *faces = handedOut.data();
+        *count = static_cast<int32_t>(handedOut.size());
+        return true;
+    }
+    Result AddFaceInfo(const char16_t* path, const __tag_rect* faces, int32_t count) override {
+        m_cache.add(path, FaceCache::Faces(faces, faces + count));
+        return kOk;
+    }
+    bool IsFacesDetectDone(const char16_t* path) override { return m_cache.find(path).has_value(); }
+
+private:
+    FaceCache m_cache;
 };
 
 // One photo on each page and on the front cover; each fills its page, has a colour of its own, and shows by a white

@@ -2,9 +2,11 @@
 
 #ifdef ZEL_SCREEN
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <future>
 #include <random>
 
 #include "jni/project_lock.h"
@@ -43,22 +45,16 @@ struct Asking : IAlbumListener {
     HeldAlbum& held;
 };
 
-struct NoFaces : IFaceListener {
-    bool DetectFaces(const char16_t*, const __tag_rect**, int32_t*) override { return false; }
-    Result AddFaceInfo(const char16_t* path, const __tag_rect*, int32_t) override {
-        const std::lock_guard guard(mutex);
-        searched.insert(path);
-        return kOk;
-    }
-    bool IsFacesDetectDone(const char16_t* path) override {
-        const std::lock_guard guard(mutex);
-        return searched.contains(path);
-    }
-    std::mutex mutex;
-    std::set<CQuvStringW> searched;
-};
+std::function<void()> g_duringClear;
 
 }  // namespace
+
+// Stands before the driver's own, so that a frame can be stopped in the middle.
+extern "C" void glClear(GLbitfield mask) {
+    if (g_duringClear) g_duringClear();
+    static const auto clear = reinterpret_cast<void (*)(GLbitfield)>(dlsym(RTLD_NEXT, "glClear"));
+    clear(mask);
+}
 
 TEST(Threads, DrawAndTurnWhileTheBookIsBusy) {
     AlbumOnScreen book;
@@ -90,6 +86,25 @@ TEST(Threads, DrawAndTurnWhileTheBookIsBusy) {
     done = true;
     holder.join();
     book.album->ExitMultiPage();
+}
+
+TEST(Threads, AnswerNumbersDuringAFrame) {
+    AlbumOnScreen book;
+    book.create();
+    book.expectSpread(kGround, BookFiles::colorOf(0));
+    book.album->SeekTo(4);
+    std::future<int32_t> sum;
+    g_duringClear = [&] {
+        sum = std::async(std::launch::async, [&] {
+            return book.album->GetPos() + book.album->GetState() + book.album->isAnimation() +
+                   book.album->GetBookPageNum();
+        });
+        EXPECT_EQ(sum.wait_for(std::chrono::minutes(1)), std::future_status::ready);
+    };
+    book.frame();
+    g_duringClear = nullptr;
+    ASSERT_TRUE(sum.valid());
+    EXPECT_EQ(sum.get(), 4 + kPageView + book.album->GetBookPageNum());
 }
 
 // The frame that ends a move waits for the book, which may be another one by then.
@@ -133,7 +148,7 @@ TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
         const auto album =
             makeShared<CDodiv>(wide(files.catalogFile()), wide(files.moduleFile()), wide(files.materialFile()), u"");
         album->SetListener(std::make_shared<Asking>(held));
-        album->SetFaceDetectListener(std::make_shared<NoFaces>());
+        album->SetFaceDetectListener(std::make_shared<FoundFaces>());
         album->LoadThemes(wide(files.productsFile()));
         album->SetFiles(files.photos);
         held.set(album);

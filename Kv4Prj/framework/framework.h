@@ -12,6 +12,7 @@
 //     IKv4Prj* book = framework.GetCurPrj();
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -121,6 +122,8 @@ struct IShareListener {
     virtual void OnShareProgress(int32_t done, int32_t total) = 0;
     // Before a page of the book is drawn.
     virtual void OnSharePage(int32_t /*index*/) {}
+    // Does work that takes long and needs nothing of the book, so others may have it meanwhile. Answers the result.
+    virtual Result OnShareWork(const std::function<Result()>& work) { return work(); }
 
 protected:
     ~IShareListener() = default;

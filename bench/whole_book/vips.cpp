@@ -42,9 +42,18 @@ VImage coloured(const VImage& mask, std::vector<double> colour, double opacity =
         .bandjoin((mask * opacity).cast(VIPS_FORMAT_UCHAR));
 }
 
-VImage over(const VImage& page, const VImage& picture, int x, int y) {
-    return page.composite2(picture, VIPS_BLEND_MODE_OVER, VImage::option()->set("x", x)->set("y", y))
-        .extract_band(0, VImage::option()->set("n", 3));
+// Onto a page in memory. Blends by the alpha in the last band, and only where the picture lies. For the whole book that
+// saves an eighth of the time that composite2 on whole pages takes.
+void draw(const VImage& page, const VImage& picture, int x, int y) {
+    if (picture.bands() == 3) return page.draw_image(picture, x, y);
+    const int left = std::max(x, 0), top = std::max(y, 0);
+    const int width = std::min(x + picture.width(), page.width()) - left,
+              height = std::min(y + picture.height(), page.height()) - top;
+    const VImage seen = picture.extract_area(left - x, top - y, width, height);
+    const VImage blended = seen.extract_band(3).ifthenelse(seen.extract_band(0, VImage::option()->set("n", 3)),
+                                                           page.extract_area(left, top, width, height),
+                                                           VImage::option()->set("blend", true));
+    page.draw_image(blended.copy_memory(), left, top);
 }
 
 class Book {
@@ -52,15 +61,15 @@ public:
     explicit Book(std::string theme) : m_theme(std::move(theme)) {}
 
     VImage compose(const Page& page, const std::string* photos) {
-        VImage picture = ground(page.ground);
-        for (const Cell& cell : page.cells) picture = withCell(picture, cell, *photos++);
+        const VImage picture = ground(page.ground).write(VImage::new_memory());
+        for (const Cell& cell : page.cells) drawCell(picture, cell, *photos++);
         if (*page.caption) {
             const VImage text = VImage::text(
                 page.caption, VImage::option()->set("font", "EB Garamond 12 Italic 26")->set("dpi", kSide / 8));
             const bool light = page.ground == std::string("slate");
             const VImage words =
                 coloured(text, light ? std::vector<double>{244, 239, 228} : std::vector<double>{63, 61, 57});
-            picture = over(picture, words, (kSide - words.width()) / 2, pixels(page.line) - words.height() / 2);
+            draw(picture, words, (kSide - words.width()) / 2, pixels(page.line) - words.height() / 2);
         }
         return picture;
     }
@@ -77,14 +86,14 @@ private:
         return kept;
     }
 
-    VImage withCell(const VImage& page, const Cell& cell, const std::string& file) {
+    static void drawCell(const VImage& page, const Cell& cell, const std::string& file) {
         const int edge = cell.turn != 0 ? pixels(kEdge) : 0;
         const int width = pixels(cell.width), height = pixels(cell.height);
         VImage photo =
             VImage::thumbnail(file.c_str(), width - 2 * edge,
                               VImage::option()->set("height", height - 2 * edge)->set("crop", VIPS_INTERESTING_CENTRE));
         if (edge) photo = photo.embed(edge, edge, width, height, VImage::option()->set("extend", VIPS_EXTEND_WHITE));
-        if (!cell.shadow) return page.insert(photo, pixels(cell.x), pixels(cell.y));
+        if (!cell.shadow) return draw(page, photo, pixels(cell.x), pixels(cell.y));
 
         photo = photo.bandjoin(maskOf(width, height, cell.shape, pixels(cell.radius)));
         if (cell.turn != 0) photo = photo.similarity(VImage::option()->set("angle", -cell.turn));
@@ -95,8 +104,8 @@ private:
         const VImage blurred = photo.extract_band(3)
                                    .embed(room, room, photo.width() + 2 * room, photo.height() + 2 * room)
                                    .gaussblur(kBlur);
-        return over(over(page, coloured(blurred, {0, 0, 0}, kOpacity), x + shift - room, y + shift - room), photo, x,
-                    y);
+        draw(page, coloured(blurred, {0, 0, 0}, kOpacity), x + shift - room, y + shift - room);
+        draw(page, photo, x, y);
     }
 
     std::string m_theme;

@@ -1,5 +1,5 @@
 // A whole book of 60 photos, from set-up to the share file, beside libvips and ImageMagick composing the same pages.
-// Each side is one process at a time, on one core.
+// One side works at a time.
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -7,10 +7,11 @@
 
 #include <cstring>
 #include <filesystem>
+#include <thread>
 
 #include "bench/measure.h"
 #include "bench/whole_book/pages.h"
-#include "testing/book.h"
+#include "jni/test_album.h"
 
 using namespace whole_book;
 namespace fs = std::filesystem;
@@ -19,48 +20,51 @@ namespace {
 
 // --- Our side
 
-struct PageTimes : IShareListener {
-    void OnShareProgress(int32_t done, int32_t total) override {
-        if (done == 1) first = Clock::now();
-        if (done == total) last = Clock::now();
+struct PageTimes : IAlbumListener {
+    void notify(DodivEventCode code, int32_t done, int32_t total, const char16_t*) override {
+        if (code == kEventShareProgress && done == 1) first = Clock::now();
+        if (code == kEventShareProgress && done == total) last = Clock::now();
     }
     using Clock = std::chrono::steady_clock;
     Clock::time_point first, last;
 };
 
-int makeBook(const std::string& photos, const std::string& theme, const std::string& output) {
+int makeBook(const std::string& photos, const std::string& theme, const std::string& output, bool findFaces) {
     using Clock = PageTimes::Clock;
     const auto start = Clock::now();
-    CKvPath::SetContentPath(wide(theme));
-    CKv4FrameWork framework;
-    framework.SetCatalog(wide(theme + "/catalog.xml"));
-    framework.SetModuleFile(wide(theme + "/module.xml"));
-    framework.SetMaterialFile(wide(theme + "/material.prj"));
-    framework.InitFramework();
-    framework.CreateThemeItemList(wide(theme + "/products.xml"));
+    const auto album = makeShared<CDodiv>(wide(theme + "/catalog.xml"), wide(theme + "/module.xml"),
+                                          wide(theme + "/material.prj"), wide(theme + "/material.prj"));
+    const auto times = std::make_shared<PageTimes>();
+    album->SetListener(times);
+    album->enableFaceDetection(findFaces);
+    album->SetFaceDetectListener(std::make_shared<FoundFaces>());
+    album->SetContentPath(wide(theme));
+    album->LoadThemes(wide(theme + "/products.xml"));
     std::vector<CQuvStringW> files;
     for (int i = 0; i < kPhotos; ++i) files.push_back(wide(photos + "/" + photoName(i)));
-    framework.CreateBook(wide(theme + "/printed/printed.prj"), files);
+    album->SetFiles(files);
+    album->CreateBook(wide(theme + "/printed/printed.prj"), nullptr);
     const auto created = Clock::now();
 
-    PageTimes times;
     const std::string target = output + ".jpg";
     fs::copy_file(theme + "/demo.jpg", target, fs::copy_options::overwrite_existing);
-    const Result result = framework.CreateShareFile(target.c_str(), output.c_str(), kQuality, kShare1024, &times,
-                                                    nullptr, nullptr, nullptr, nullptr, {});
+    const Result result = album->CreateShareFile(target.c_str(), output.c_str(), kQuality, kShare1024, nullptr, nullptr,
+                                                 nullptr, nullptr, {});
     const auto between = [](auto from, auto to) {
         return std::chrono::duration<double, std::milli>(to - from).count();
     };
     std::fprintf(stderr, "create %.0f, hero images and front %.0f, other pages %.0f, pack %.0f ms\n",
-                 between(start, created), between(created, times.first), between(times.first, times.last),
-                 between(times.last, Clock::now()));
+                 between(start, created), between(created, times->first), between(times->first, times->last),
+                 between(times->last, Clock::now()));
     return result == kOk ? 0 : 1;
 }
 
 // --- All sides
 
+// The best of several runs. What all threads took of the processors hardly depends on what else the machine does.
 struct Run {
-    double seconds = std::numeric_limits<double>::infinity(), megabytes = 0;
+    static constexpr double kNever = std::numeric_limits<double>::infinity();
+    double seconds = kNever, processorSeconds = kNever, megabytes = kNever;
 };
 
 void runOnce(const std::vector<std::string>& command, Run& best) {
@@ -81,8 +85,10 @@ void runOnce(const std::vector<std::string>& command, Run& best) {
         std::printf("%s failed\n", command[0].c_str());
         std::exit(1);
     }
+    const auto secondsOf = [](const timeval& part) { return double(part.tv_sec) + 1e-6 * double(part.tv_usec); };
     best.seconds = std::min(best.seconds, time / 1000);
-    best.megabytes = std::max(best.megabytes, usage.ru_maxrss / 1024.0);
+    best.processorSeconds = std::min(best.processorSeconds, secondsOf(usage.ru_utime) + secondsOf(usage.ru_stime));
+    best.megabytes = std::min(best.megabytes, double(usage.ru_maxrss) / 1024);
 }
 
 // Both shrunk to 64 x 64.
@@ -103,7 +109,6 @@ double difference(const Picture& a, const Picture& b) {
 }
 
 int compare(const std::string& self) {
-    stayOnOneCore();
     const std::string tools = self.substr(0, self.rfind('/') + 1);
     const TestFolder folder;
     fs::create_directory(folder / "photos");
@@ -112,18 +117,34 @@ int compare(const std::string& self) {
         fs::create_directory(folder / output);
         return std::vector<std::string>{program, folder / "photos", ZEL_THEME, folder / output};
     };
+    auto withFaces = command(self, "faces");
+    withFaces.push_back("faces");
     const auto ours = command(self, "ours"), vips = command(tools + "whole_book_vips", "vips"),
                magick = command(tools + "whole_book_magick", "magick");
     setenv("MAGICK_THREAD_LIMIT", "1", 1);
-    Run ourBest, vipsBest, magickBest;
+    Run ourBest, facesBest, vipsBest, magickBest;
     for (int run = 0; run < 3; ++run) {
         runOnce(ours, ourBest);
+        runOnce(withFaces, facesBest);
         runOnce(vips, vipsBest);
         runOnce(magick, magickBest);
     }
-    report("38 pages with 60 photos of 12 megapixels", "libvips", {ourBest.seconds, vipsBest.seconds, "s"}, 0.7);
-    report("the same", "ImageMagick", {ourBest.seconds, magickBest.seconds, "s"}, 0.4);
-    report("peak memory", "libvips", {ourBest.megabytes, vipsBest.megabytes, "MB"}, 1.5);
+    report("38 pages with 60 photos of 12 megapixels, processor time", "libvips",
+           {ourBest.processorSeconds, vipsBest.processorSeconds, "s"}, 0.5);
+    report("the same", "ImageMagick", {ourBest.processorSeconds, magickBest.processorSeconds, "s"}, 0.2);
+    report("peak memory", "libvips", {ourBest.megabytes, vipsBest.megabytes, "MB"}, 1);
+    report("the time that somebody waits, with faces", "without", {facesBest.seconds, ourBest.seconds, "s"}, 2.5);
+    report("peak memory with faces", "without", {facesBest.megabytes, ourBest.megabytes, "MB"}, 1.5);
+    // For the README, word by word.
+    std::printf(
+        "\n%d photos of 12 megapixels become the %zu page images of a printed book in %.1f s on %u cores, or in %.1f s "
+        "when "
+        "their faces are found first, with a peak of %.0f or %.0f MB. For the same pages libvips takes %.1f times as "
+        "much "
+        "processor time, and ImageMagick %.0f times.\n\n",
+        kPhotos, pages().size(), ourBest.seconds, std::thread::hardware_concurrency(), facesBest.seconds,
+        ourBest.megabytes, facesBest.megabytes, vipsBest.processorSeconds / ourBest.processorSeconds,
+        magickBest.processorSeconds / ourBest.processorSeconds);
 
     constexpr double kSameWork = 8;
     double farthest = 0;
@@ -138,6 +159,6 @@ int compare(const std::string& self) {
 }  // namespace
 
 int main(int count, char** arguments) {
-    return count == 4 ? makeBook(arguments[1], arguments[2], arguments[3])
+    return count >= 4 ? makeBook(arguments[1], arguments[2], arguments[3], count > 4)
                       : compare(fs::read_symlink("/proc/self/exe").string());
 }

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr uint32_t kPauseAfterStep = 100;  // milliseconds
+constexpr uint32_t kPauseAfterStep = 100, kBetweenLooksForPhotos = 2000;  // milliseconds
 
 std::vector<CQuvStringW> missingPhotosOf(IKv4PrjPage& page) {
     std::vector<CQuvStringW> photos;
@@ -55,7 +55,8 @@ std::optional<PageTask> CDataProvider::Rooms::nextTask() {
 }
 
 void CDataProvider::Rooms::drawAll() {
-    while (waitForTask()) drawNext();
+    while (waitForTask())
+        if (!drawEditedPhoto()) drawNext();
 }
 
 // False at the end.
@@ -65,12 +66,19 @@ bool CDataProvider::Rooms::waitForTask() {
         {
             const CSimpleLock guard(&lock);
             // Else each step of a finger that moves a photo would wait for another page.
-            while (!ended && MGetCurTimeStamp() - lastStep < kPauseAfterStep) lock.Wait(kPauseAfterStep);
-            while (!ended && !looksForPhotos && !nextTask() && !(queue.preparing && queue.visible.isKnown()))
-                lock.Wait(0);
+            const auto lacksWhole = [this] { return photoInNeed() && photoInNeed()->lacksWhole; };
+            while (!ended && MGetCurTimeStamp() - lastStep < kPauseAfterStep && !lacksWhole())
+                lock.Wait(kPauseAfterStep);
+            while (!ended && !looksForPhotos && !photoInNeed() && !nextTask() &&
+                   !(queue.preparing && queue.visible.isKnown())) {
+                // Somebody may look at the page until its photo is back.
+                const bool lacksPhotos = std::ranges::any_of(stores, &TextureStore::lacksPhotos);
+                lock.Wait(lacksPhotos ? kBetweenLooksForPhotos : 0);
+                looksForPhotos |= lacksPhotos;
+            }
             if (ended) return false;
             if (looksForPhotos) continue;
-            if (nextTask()) return true;
+            if (photoInNeed() || nextTask()) return true;
             // Before anybody hears of it: another book may be opened at any moment, and has first pages of its own.
             door.SetPrepareChache(false);
         }
@@ -87,11 +95,17 @@ void CDataProvider::Rooms::lookForPhotos() {
         if (!std::exchange(looksForPhotos, false)) return;
         for (TextureStore* store : stores)
             for (int32_t page = 0; page < store->count(); ++page)
-                for (const CQuvStringW& photo : store->find(page)->missing) missing[page].insert(photo);
+                if (const PageTexture& texture = *store->find(page); texture.lacksPhotos())
+                    missing[page].insert(texture.missing.begin(), texture.missing.end());
     }
-    for (const auto& [page, photos] : missing)
-        if (std::ranges::any_of(photos, [](const CQuvStringW& photo) { return PathFileExists(photo); }))
-            door.InvalidatePage(page);
+    bool areBack = false;
+    for (const auto& [page, photos] : missing) {
+        if (!std::ranges::any_of(photos, [](const CQuvStringW& photo) { return PathFileExists(photo); })) continue;
+        door.InvalidatePage(page);
+        areBack = true;
+    }
+    const CSimpleLock guard(&lock);
+    if (areBack) searchFacesAround();
 }
 
 void CDataProvider::Rooms::drawNext() {
@@ -154,10 +168,12 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
         }
         // Else the document hands out what it made without them.
         if (lackedPhotos) open.document()->CancelRequest();
-        drawn = drawPage(open, withFaces, goesOn, stops);
+        // One that comes back meanwhile may not be on the picture yet.
         missing = missingPhotosOf(*open.page);
+        drawn = drawPage(open, withFaces, goesOn, stops);
+        for (CQuvStringW& photo : missingPhotosOf(*open.page)) missing.push_back(std::move(photo));
         if (isDrawnInVain) open.document()->CancelRequest();
-        if (withFaces && task.kind == PageTask::Page) refreshMoved(views);
+        if (task.kind == PageTask::Page && (withFaces || lackedPhotos)) refreshMoved(views);
     }
     const CSimpleLock held(&lock);
     if (interrupted)

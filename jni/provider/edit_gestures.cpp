@@ -69,7 +69,14 @@ void CDataProvider::Rooms::refresh(IObject& object) {
     if (!open) return;
     EditObject drawn = drawObject(object, open.geometry.shown, discarded);
     const CSimpleLock guard(&lock);
-    if (EditObject* const record = recordOf(&object)) std::swap(*record, drawn);
+    if (EditObject* const record = recordOf(&object)) {
+        if (drawn.file == record->file) {
+            std::swap(drawn.whole, record->whole);
+            drawn.lacksWhole = record->lacksWhole;
+        }
+        std::swap(*record, drawn);
+        lock.Notify();
+    }
     // What was there before still has textures, which go under this lock.
     const EditObject before = std::move(drawn);
 }
@@ -81,8 +88,8 @@ void CDataProvider::Rooms::refreshMoved(const PageMap::ViewPages& views) {
         for (const EditPage& edited : sides)
             if (edited.page == views.left || edited.page == views.right)
                 for (const EditObject& each : edited.objects)
-                    // What a finger holds is drawn anew when it lets go.
-                    if (!each.held) drawn.emplace_back(each.object, each.content);
+                    // What a finger holds is drawn anew when it lets go. A photo that was away has no place yet.
+                    if (!each.held) drawn.emplace_back(each.object, each.layer ? each.content : __tag_rect());
     }
     for (const auto& [object, content] : drawn)
         if (contentOf(*object) != content) refresh(*object);
@@ -99,7 +106,7 @@ void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
         gestures.text = m_rooms->objectAt(page, x, y);
         IText* const text = PH::GetText(gestures.text);
         const PageMap map = m_rooms->project ? PageMap::of(*m_rooms->project) : PageMap();
-        const bool isOnCover = !map.hasSpreads() && map.documentPageOf(page) == 0;
+        const bool isOnCover = map.hasCover() && !map.hasSpreads() && map.documentPageOf(page) == 0;
         const bool isTitle = text && isNamed(*gestures.text, "title");
         if (!text || (isOnCover && !isTitle && !isNamed(*gestures.text, "text"))) {
             gestures.text = {};
@@ -198,16 +205,16 @@ bool CDataProvider::OnMultiTouchBegin(int32_t pageA, int32_t xA, int32_t yA, int
     gestures.photo = m_rooms->objectAt(pageA, xA, yA);
     const bool isPhoto = m_rooms->holdsPhotoAt(pageA, xA, yA, pageB, xB, yB) && wrapOuter(gestures.photo)->IsUserImg();
     const auto photo = isPhoto ? adopt(gestures.photo->RetainLayer()) : CKVAutoPtr<ILayer>();
-    auto held = photo ? holdPhoto(*photo, m_rooms->discarded) : std::nullopt;
+    const auto place = photo ? placeOf(*photo) : std::nullopt;
     const CSimpleLock guard(&m_textureLock);
     EditObject* const record = m_rooms->recordOf(gestures.photo);
-    if (!held || !record || !record->layer) {
+    if (!place || !record || !record->layer) {
         gestures.photo = {};
         return false;
     }
     m_rooms->lastStep = MGetCurTimeStamp();
-    std::swap(record->held, held);
-    held.reset();  // what was there before still has a texture, which goes under this lock
+    record->held = place;
+    record->isLetGo = false;
     return true;
 }
 
@@ -220,7 +227,7 @@ void CDataProvider::Rooms::moveHeldPhoto(const std::function<void(ITransform&)>&
     const CSimpleLock guard(&lock);
     lastStep = MGetCurTimeStamp();
     EditObject* const record = recordOf(gestures.photo);
-    if (record && record->held) followPhoto(*photo, *record->held);
+    if (const auto place = placeOf(*photo); place && record && record->held) record->held = place;
 }
 
 bool CDataProvider::OnMultiTouchMove(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB,
@@ -237,7 +244,13 @@ bool CDataProvider::OnMultiTouchMove(int32_t pageA, int32_t xA, int32_t yA, int3
 
 void CDataProvider::OnMultiTouchEnd() {
     const ProjectGuard project;
-    if (const auto object = std::exchange(m_rooms->gestures.photo, {})) m_rooms->refresh(*object);
+    const auto object = std::exchange(m_rooms->gestures.photo, {});
+    const CSimpleLock guard(&m_textureLock);
+    EditObject* const record = object ? m_rooms->recordOf(object) : nullptr;
+    if (!record || !record->held) return;
+    if (record->held == record->place) return record->held.reset();
+    record->isLetGo = true;
+    m_textureLock.Notify();
 }
 
 bool CDataProvider::OnScroll(int32_t action, int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB,

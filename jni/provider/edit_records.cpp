@@ -1,11 +1,13 @@
 #include "jni/provider/edit_records.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 #include <numbers>
 #include <utility>
 
 #include "Kv4Prj/helpers/helpers.h"
+#include "Kv4Prj/objects/objects.h"
 #include "imagelib/pixels/color_id.h"
 #include "jni/project_lock.h"
 #include "jni/provider/page_renderer.h"
@@ -107,9 +109,8 @@ __tag_rect contentOf(IObject& object) {
     return bounds;
 }
 
-EditObject drawObject(IObject& object, const __tag_rect& shown, DiscardedTextures& discarded) {
-    EditObject record;
-    record.object = share(&object);
+EditParts drawParts(IObject& object, const __tag_rect& shown, DiscardedTextures& discarded) {
+    EditParts record;
     record.content = contentOf(object);
     record.opacity = static_cast<float>(object.GetOpacity()) / 255;
     object.GetExactDspBounds(&record.bounds);
@@ -125,12 +126,53 @@ EditObject drawObject(IObject& object, const __tag_rect& shown, DiscardedTexture
             cut({rect, draw(*layer, kColorRgba32, rect, discarded), {}, static_cast<float>(layer->GetOpacity()) / 255},
                 mask, discarded);
     record.innerShadow = drawShadow(object, true, discarded);
+    if (layer) record.place = placeOf(*layer).value_or(PhotoPlace());
+    return record;
+}
+
+EditObject drawObject(IObject& object, const __tag_rect& shown, DiscardedTextures& discarded) {
+    EditObject record;
+    static_cast<EditParts&>(record) = drawParts(object, shown, discarded);
+    record.object = share(&object);
+    const auto frame = record.layer ? wrapOuter(&object) : CKVAutoPtr<IKvPrjObjBase>();
+    if (!frame || !frame->IsUserImg()) return record;
+    record.file = ViewOf(adopt(object.RetainLayer())->GetFSRef());
+    record.lacksWhole = true;
     return record;
 }
 
 // --- A photo under the finger
 
-std::optional<HeldPhoto> holdPhoto(ILayer& photo, DiscardedTextures& discarded) {
+tagDPOINT PhotoPlace::toPhoto(tagDPOINT onPage) const {
+    const double angle = degrees * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
+    const double right = onPage.x - x, down = onPage.y - y;
+    const double across = (right * cosine - down * sine) / width + 0.5;
+    return {mirrored ? 1 - across : across, (right * sine + down * cosine) / height + 0.5};
+}
+
+tagDPOINT PhotoPlace::toPage(tagDPOINT onPhoto) const {
+    const double angle = degrees * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
+    const double right = ((mirrored ? 1 - onPhoto.x : onPhoto.x) - 0.5) * width, down = (onPhoto.y - 0.5) * height;
+    return {x + right * cosine + down * sine, y + down * cosine - right * sine};
+}
+
+std::optional<PhotoPlace> placeOf(ILayer& photo) {
+    const auto transform = adopt(photo.RetainITransform());
+    tagTransInfo place;
+    __tag_size size{};
+    __tag_rect bounds{};
+    if (!transform || !transform->GetInfoToContext(&place) || !photo.GetOriginSize(&size) ||
+        !photo.GetDspBoundsNoLimitation(&bounds))
+        return {};
+    return PhotoPlace{(static_cast<double>(bounds.left) + bounds.right) / 2,
+                      (static_cast<double>(bounds.top) + bounds.bottom) / 2,
+                      size.cx * place.rx,
+                      size.cy * place.ry,
+                      place.rot * 180 / std::numbers::pi,
+                      place.flip != 0};
+}
+
+EditTexture drawWhole(ILayer& photo, DiscardedTextures& discarded) {
     int32_t width = 0, height = 0;
     if (photo.GetFastZoomedOriginalDataSizePreferred(&width, &height) != kOk || width < 1 || height < 1) {
         __tag_size size{};
@@ -138,31 +180,12 @@ std::optional<HeldPhoto> holdPhoto(ILayer& photo, DiscardedTextures& discarded) 
         width = size.cx / 2;
         height = size.cy / 2;
     }
-    HeldPhoto held;
-    held.picture = EditTexture(discarded, kColorRgba32, width, height);
-    if (!held.picture) return {};
-    MBITMAP bitmap = held.picture.bitmap();
+    EditTexture picture(discarded, kColorRgba32, width, height);
+    if (!picture) return {};
+    MBITMAP bitmap = picture.bitmap();
     Result step = photo.GetZoomedOriginalDataStart(width, height, &bitmap, true);
     while (step == kOk) step = photo.GetZoomedOriginalDataDoStep();
-    if (step != kFinished) return {};
-    followPhoto(photo, held);
-    return held;
-}
-
-void followPhoto(ILayer& photo, HeldPhoto& held) {
-    const auto transform = adopt(photo.RetainITransform());
-    tagTransInfo place;
-    __tag_size size{};
-    __tag_rect bounds{};
-    if (!transform || !transform->GetInfoToContext(&place) || !photo.GetOriginSize(&size) ||
-        !photo.GetDspBoundsNoLimitation(&bounds))
-        return;
-    held.x = (static_cast<double>(bounds.left) + bounds.right) / 2;
-    held.y = (static_cast<double>(bounds.top) + bounds.bottom) / 2;
-    held.width = size.cx * place.rx;
-    held.height = size.cy * place.ry;
-    held.degrees = place.rot * 180 / std::numbers::pi;
-    held.mirrored = place.flip != 0;
+    return step == kFinished ? std::move(picture) : EditTexture();
 }
 
 // --- A page
@@ -181,6 +204,16 @@ void flatten(IElement& parent, std::vector<CKVAutoPtr<IObject>>& objects) {
         flatten(*object, objects);
     }
 }
+
+}  // namespace
+
+std::vector<CKVAutoPtr<IObject>> objectsOn(IPage& page) {
+    std::vector<CKVAutoPtr<IObject>> objects;
+    flatten(page, objects);
+    return objects;
+}
+
+namespace {
 
 // The document's objects may only be released under the project lock, which a frame does not have.
 void letGo(EditPage& page) {
@@ -206,13 +239,13 @@ void CDataProvider::PrepareEditPageData(int32_t page, EditSide side) {
         edited.shown = shown;
         edited.isCover = open.page->GetPageType() != kPageTypeInner;
         edited.spine = open.isSpread() ? open.geometry.right().left : side == kRightSide ? shown.left : shown.right;
-        std::vector<CKVAutoPtr<IObject>> objects;
-        flatten(*open.document(), objects);
-        for (const auto& object : objects) edited.objects.push_back(drawObject(*object, shown, m_rooms->discarded));
+        for (const auto& object : objectsOn(*open.document()))
+            edited.objects.push_back(drawObject(*object, shown, m_rooms->discarded));
     }
     const CSimpleLock guard(&m_textureLock);
     std::swap(editPage(side), edited);
     letGo(edited);
+    m_textureLock.Notify();
 }
 
 void CDataProvider::ClearEditPageData(EditSide side) {
@@ -235,6 +268,6 @@ void CDataProvider::ResetEditTexture() {
                     (*part)->picture.forgetName();
                     (*part)->mask.forgetName();
                 }
-            if (object.held) object.held->picture.forgetName();
+            object.whole.forgetName();
         }
 }

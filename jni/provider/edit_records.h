@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include <GLES2/gl2.h>
@@ -57,24 +58,38 @@ struct EditPart {
     float opacity = 1;
 };
 
-// The whole photo, small, while a finger moves it.
-struct HeldPhoto {
-    EditTexture picture;
+// Where a photo lies on its page.
+struct PhotoPlace {
     double x = 0, y = 0;  // of its middle
     double width = 0, height = 0, degrees = 0;
     bool mirrored = false;
+
+    // The photo reaches from 0, 0 to 1, 1.
+    ProjectEngine::tagDPOINT toPhoto(ProjectEngine::tagDPOINT onPage) const;
+    ProjectEngine::tagDPOINT toPage(ProjectEngine::tagDPOINT onPhoto) const;
+    friend bool operator==(const PhotoPlace&, const PhotoPlace&) = default;
 };
 
-struct EditObject {
-    CKVAutoPtr<ProjectEngine::IObject> object;
+// What is drawn of an object.
+struct EditParts {
     __tag_rect bounds{};
     __tag_rect content{};  // of the whole layer, also outside its frame
     float opacity = 1;
     // Back to front. A part that could not be drawn is missing.
     std::optional<EditPart> dropShadow, padding, layer, innerShadow;
-    std::optional<HeldPhoto> held;
+    PhotoPlace place;  // of the photo in the layer
+};
 
+struct EditObject : EditParts {
+    CKVAutoPtr<ProjectEngine::IObject> object;
     ProjectEngine::IObject* get() const { return object; }
+
+    // Of a photo that fingers may move. What takes its file is drawn on the provider's thread (edit_photos.cpp).
+    std::u16string file;
+    std::optional<PhotoPlace> held;  // where fingers have it, until its parts are drawn there
+    bool isLetGo = false;            // so they are due
+    EditTexture whole;               // all of the photo, small. It stays from touch to touch
+    bool lacksWhole = false;         // so it is due
 };
 
 struct EditPage {
@@ -87,8 +102,10 @@ struct EditPage {
 
 // These are for whoever holds the project lock.
 __tag_rect contentOf(ProjectEngine::IObject& object);
+EditParts drawParts(ProjectEngine::IObject& object, const __tag_rect& shown, DiscardedTextures& discarded);
 EditObject drawObject(ProjectEngine::IObject& object, const __tag_rect& shown, DiscardedTextures& discarded);
+std::optional<PhotoPlace> placeOf(ProjectEngine::ILayer& photo);
 // Empty when the photo has no pixels.
-std::optional<HeldPhoto> holdPhoto(ProjectEngine::ILayer& photo, DiscardedTextures& discarded);
-// After each move of the photo.
-void followPhoto(ProjectEngine::ILayer& photo, HeldPhoto& held);
+EditTexture drawWhole(ProjectEngine::ILayer& photo, DiscardedTextures& discarded);
+// Those that are seen, back to front.
+std::vector<CKVAutoPtr<ProjectEngine::IObject>> objectsOn(ProjectEngine::IPage& page);

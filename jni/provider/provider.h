@@ -20,6 +20,7 @@
 //     rooms            what all these share
 //     face_scheduler   two threads that find the photos of the pages around, and the faces in them
 //     edit_records     the objects of an edited page, each with its parts as bitmaps and textures
+//     edit_photos      what they need of the photo files, drawn while nobody waits
 //     edit_gestures    taps, drags, pinches and drops on them
 //
 // Threads and locks (jni/project_lock.h has the order): the texture lock guards all stores, settings and edit records.
@@ -46,6 +47,7 @@ enum ProviderNotice : int32_t {
     kNoticeTitleClicked = -2,     // these three with the text, which may be null
     kNoticeCoverTextClicked = -3,
     kNoticeTextClicked = -4,
+    kNoticeEditedPhotoDrawn = -5,
     kNoticePagesChanged = -1000,
 };
 // On the provider's threads, and on those that edit. Never under a lock, not even the project lock.

@@ -26,15 +26,20 @@ void CDataProvider::Rooms::lookAround() {
     if (!queue.visible.isKnown() || ended) return;
     for (TextureStore* store : stores) store->retryFailed();
     looksForPhotos = true;
-    const bool grid = mode == kProviderThumbnails;
-    const PageRange window = grid ? PageRange{0, queue.count} : queue.window();
-    if (!grid) {
+    if (mode == kProviderPages) {
         pages.keepOnly([&](int32_t page) { return queue.isKept(page); });
         if (drawnPage != kNoPage && !queue.isKept(drawnPage)) isDrawnInVain = true;
     }
-    if (placeFaces) faces.turned({queue.visible, window, queue.count, grid || !queue.preparing});
+    searchFacesAround();
     if (!drawing) drawing = std::make_unique<Worker>([this] { drawAll(); });
     lock.Notify();
+}
+
+void CDataProvider::Rooms::searchFacesAround() {
+    if (!placeFaces || !queue.visible.isKnown()) return;
+    const bool grid = mode == kProviderThumbnails;
+    const PageRange window = grid ? PageRange{0, queue.count} : queue.window();
+    faces.turned({queue.visible, window, queue.count, grid || !queue.preparing});
 }
 
 void CDataProvider::Rooms::resize(const PageSize& page, __tag_size box) {

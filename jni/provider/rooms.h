@@ -47,6 +47,7 @@ struct CDataProvider::Rooms {
     void show(_eProviderMode shown, int32_t first, int32_t last);
     // After each change of what is visible, or of the pages there.
     void lookAround();
+    void searchFacesAround();
 
     DiscardedTextures discarded;
     TextureStore pages{discarded}, thumbnails{discarded};
@@ -77,6 +78,12 @@ struct CDataProvider::Rooms {
     void refresh(ProjectEngine::IObject& object);
     // The same for all photos that were placed around their faces when their page was drawn.
     void refreshMoved(const PageMap::ViewPages& views);
+    // On the provider's thread, without the lock: whether there was something to do.
+    bool drawEditedPhoto();
+    EditObject* photoInNeed();
+    struct CopiedPhoto;
+    std::optional<CopiedPhoto> copyPhotoInNeed();
+    bool takeDrawn(CopiedPhoto& photo);  // whether it is to be seen
 
     FaceScheduler faces;  // has a lock of its own
 

@@ -2,6 +2,7 @@
 
 // The pictures of all view pages, and their textures. Everything here is under the texture lock.
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -66,6 +67,7 @@ struct PageTexture {
 
     bool isDue() const { return !drawing && !failed && (stale || !pixels); }
     bool isShown() const { return name != 0 && uploaded && !stale; }
+    bool lacksPhotos() const { return !stale && !missing.empty(); }
 };
 
 class TextureStore {
@@ -83,6 +85,7 @@ public:
     void invalidate(int32_t page);
     void invalidateAll();
     void retryFailed();
+    bool lacksPhotos() const { return std::ranges::any_of(m_pages, &PageTexture::lacksPhotos); }
     // 0 without a texture, and for a number that is no page.
     GLuint nameOf(int32_t page);
 

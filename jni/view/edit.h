@@ -27,6 +27,12 @@ public:
         m_isLeaving = true;
     }
     void end() { *this = {}; }
+    // Nothing is awaited any more, but whoever was leaving still hears that he has left.
+    void closeBook() {
+        const bool wasLeaving = m_isLeaving;
+        end();
+        m_isLeaving = wasLeaving;
+    }
 
     // Another spread is shown, whose objects have to be made. What is out of sight may never be drawn, so nobody waits
     // for it.

@@ -1,9 +1,8 @@
 #include "jni/view/edit_drawing.h"
 
-#include <cmath>
-#include <numbers>
-
 #include "platform/rect.h"
+
+using ProjectEngine::tagDPOINT;
 
 namespace {
 
@@ -56,8 +55,11 @@ private:
     void drawInFrame(EditObject& object) const {
         Painter::EditedPart layer = object.layer ? partOf(*object.layer) : Painter::EditedPart();
         if (object.held && object.layer) {
-            layer.texture = object.held->picture.name();
-            layer.onTexture = onPhoto(*object.held, object.layer->rect);
+            const __tag_rect& frame = object.layer->rect;
+            showPhoto(object, layer, [&](tagDPOINT corner) {
+                return object.held->toPhoto(
+                    {frame.left + corner.x * widthOf(frame), frame.top + corner.y * heightOf(frame)});
+            });
         }
         if (object.padding && object.layer && object.padding->rect == object.layer->rect) {
             // In one go, or what lies below would shine through their common edge.
@@ -71,28 +73,32 @@ private:
     }
     // A photo under a finger takes its edges along.
     void drawWithoutFrame(EditObject& object) const {
-        HeldPhoto& photo = *object.held;
+        const PhotoPlace& photo = *object.held;
         Painter::EditedPart part;
-        part.texture = photo.picture.name();
-        part.onTexture = photo.mirrored ? textureVertexBack : textureVertexFront;
+        showPhoto(object, part, [&](tagDPOINT corner) {
+            return tagDPOINT{photo.mirrored ? 1 - corner.x : corner.x, corner.y};
+        });
         part.opacity = object.layer->opacity * object.opacity;
         part.degrees = static_cast<float>(photo.degrees);
         drawAround(photo.x, photo.y, photo.width, photo.height, part);
     }
 
-    // Which part of a photo lies in a frame. The frame stays where it is, so that its mask does.
-    static QuadOnTexture onPhoto(const HeldPhoto& photo, const __tag_rect& frame) {
-        const double angle = photo.degrees * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
-        QuadOnTexture found = textureVertexFront;
-        for (size_t corner = 0; corner < found.size(); corner += 2) {
-            const double right = frame.left + found[corner] * widthOf(frame) - photo.x;
-            const double down = frame.top + found[corner + 1] * heightOf(frame) - photo.y;
-            const double x = (right * cosine - down * sine) / photo.width + 0.5;
-            const double y = (right * sine + down * cosine) / photo.height + 0.5;
-            found[corner] = static_cast<float>(photo.mirrored ? 1 - x : x);
-            found[corner + 1] = static_cast<float>(y);
+    // `onPhoto` tells which point of a held photo is seen at each corner of the quad. A frame stays where it is, so
+    // that its mask does.
+    template <class OnPhoto>
+    static void showPhoto(EditObject& object, Painter::EditedPart& part, OnPhoto onPhoto) {
+        const __tag_rect& drawn = object.layer->rect;
+        part.texture = object.whole ? object.whole.name() : object.layer->picture.name();
+        for (size_t corner = 0; corner < part.onTexture.size(); corner += 2) {
+            tagDPOINT point = onPhoto({textureVertexFront[corner], textureVertexFront[corner + 1]});
+            if (!object.whole) {
+                // The finger came first, so the part that was drawn has to do.
+                const tagDPOINT onPage = object.place.toPage(point);
+                point = {(onPage.x - drawn.left) / widthOf(drawn), (onPage.y - drawn.top) / heightOf(drawn)};
+            }
+            part.onTexture[corner] = static_cast<float>(point.x);
+            part.onTexture[corner + 1] = static_cast<float>(point.y);
         }
-        return found;
     }
 
     Painter& m_painter;

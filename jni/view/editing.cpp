@@ -37,15 +37,11 @@ void CGLEngine::EntryEdit() {
 
 void CGLEngine::prepareObjects() {
     State& s = *m_state;
-    const auto areMissing = [&s] {
-        const std::lock_guard guard(s.lock);
-        return s.needsObjects();
-    };
-    if (!areMissing()) return;
+    if (!s.answers.needsObjects) return;
     // Whoever enters edit mode meets a frame here. The second of them finds the work done: if it were done again, a
     // text that was clicked in between would have no object for a moment, and lose its new words.
     const ProjectGuard project;
-    if (!areMissing()) return;
+    if (!s.answers.needsObjects) return;
     std::array<EditedSide, 2> sides;
     int32_t position = 0;
     {
@@ -76,7 +72,6 @@ void CGLEngine::EditInvalidatePage() {
 
 // The application waits for the event at its end, also when it had not entered.
 void CGLEngine::ExitEdit() {
-    if (GetViewMode() != kPageView) return;
     EditInvalidatePage();
     EventsToSend events(m_state->listener);
     const std::lock_guard guard(m_state->lock);
@@ -84,10 +79,7 @@ void CGLEngine::ExitEdit() {
     events.add(kEventRedraw);
 }
 
-bool CGLEngine::IsEditState() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->edit.isOn() && m_state->mode == kPageView;
-}
+bool CGLEngine::IsEditState() { return m_state->answers.isEdited; }
 
 void CGLEngine::drawEditedPages() {
     State& s = *m_state;
@@ -105,11 +97,18 @@ void CGLEngine::drawEditedPages() {
 
 // --- Gestures
 
-// False beside the pages, and while they cannot be changed.
-bool CGLEngine::touch(float x, float y, Touch& touched) {
+bool CGLEngine::touch(float x, float y, Touch& touched) { return touch(x, y, touched, x, y, touched); }
+
+bool CGLEngine::touch(float x1, float y1, Touch& first, float x2, float y2, Touch& second) {
     prepareObjects();  // fingers may be faster than the next frame
-    State& s = *m_state;
-    const std::lock_guard guard(s.lock);
+    // Both wait for one frame together.
+    const std::lock_guard guard(m_state->lock);
+    return findPage(x1, y1, first) && findPage(x2, y2, second);
+}
+
+// False beside the pages, and while they cannot be changed.
+bool CGLEngine::findPage(float x, float y, Touch& touched) const {
+    const State& s = *m_state;
     if (!s.edit.isOn() || s.edit.needsObjects() || s.mode != kPageView || s.isTurning()) return false;
     const Spread spread = spreadAt(s.book, s.position);
     for (const auto& [place, half] : {std::pair(spread.left, kLeftHalf), {spread.right, kRightHalf}}) {
@@ -159,7 +158,7 @@ int32_t CGLEngine::OnDragDrop(const char16_t* path, int32_t x, int32_t y) {
 int32_t CGLEngine::dragPhoto(int32_t action, float x1, float y1, float x2, float y2, float dx, float dy) {
     const bool isEnd = (action & kGesturePhases) == kGestureEnd;
     Touch from, to;
-    if (!(touch(x1, y1, from) && touch(x2, y2, to)) && !isEnd) return 0;
+    if (!touch(x1, y1, from, x2, y2, to) && !isEnd) return 0;
     const bool moves = m_state->provider.OnScroll(action, from.page, from.x, from.y, to.page, to.x, to.y, dx, dy);
     markChanged(moves ? from.page : -1);
     return 1;
@@ -167,8 +166,7 @@ int32_t CGLEngine::dragPhoto(int32_t action, float x1, float y1, float x2, float
 
 int32_t CGLEngine::OnMultiTouchBegin(int32_t x1, int32_t y1, int32_t x2, int32_t y2) {
     Touch a, b;
-    if (!touch(static_cast<float>(x1), static_cast<float>(y1), a) ||
-        !touch(static_cast<float>(x2), static_cast<float>(y2), b))
+    if (!touch(static_cast<float>(x1), static_cast<float>(y1), a, static_cast<float>(x2), static_cast<float>(y2), b))
         return 0;
     markChanged(m_state->provider.OnMultiTouchBegin(a.page, a.x, a.y, b.page, b.x, b.y) ? a.page : -1);
     return 0;
@@ -176,8 +174,7 @@ int32_t CGLEngine::OnMultiTouchBegin(int32_t x1, int32_t y1, int32_t x2, int32_t
 
 int32_t CGLEngine::OnMultiTouchMove(int32_t x1, int32_t y1, int32_t x2, int32_t y2, float scale, double angle) {
     Touch a, b;
-    if (!touch(static_cast<float>(x1), static_cast<float>(y1), a) ||
-        !touch(static_cast<float>(x2), static_cast<float>(y2), b))
+    if (!touch(static_cast<float>(x1), static_cast<float>(y1), a, static_cast<float>(x2), static_cast<float>(y2), b))
         return 0;
     // Again, since a seek may have had the page drawn in the meantime.
     markChanged(m_state->provider.OnMultiTouchMove(a.page, a.x, a.y, b.page, b.x, b.y, scale, angle) ? a.page : -1);

@@ -8,7 +8,7 @@
 using namespace std::chrono_literals;
 
 TEST(FairLock, LetsAFingerInBetweenTwoFrames) {
-    FairLock lock;
+    FairLock lock([] {});
     std::atomic<int> started = 0;
     std::atomic<bool> stop = false;
     std::thread frames([&] {

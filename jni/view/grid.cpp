@@ -27,7 +27,9 @@ void Grid::open(int32_t position, Extent surface, const PageSize& page, const Gr
 }
 
 void Grid::resize(Extent surface, const PageSize& page, const GridSettings& settings) {
-    const float rows = m_scroll / m_pitch;
+    float rows = m_scroll / m_pitch;
+    if (settings.across != m_settings.across)
+        rows = std::ceil(rows * static_cast<float>(m_settings.across) / static_cast<float>(settings.across));
     layOut(surface, page, settings);
     scrollTo(rows * m_pitch);
 }
@@ -61,10 +63,20 @@ void Grid::layOut(Extent surface, const PageSize& page, const GridSettings& sett
                        scale * static_cast<float>(page.coverDistance.cy)};
 }
 
+void Grid::pagesChanged(int32_t page, int32_t more) {
+    const int32_t next = m_book.butterfly ? (page | 1) + 1 : page + 1;
+    // The finger must not go on with the page that takes its place.
+    if (more < 0 && isUnderFinger(page)) begin(kIdle);
+    for (int32_t* each : {&m_pressed, &m_target})
+        if (*each >= next) *each += more;
+    scrollTo(m_scroll);
+}
+
 void Grid::leave(int32_t position) {
     m_position = position;
     const int32_t firstRow = toI32(std::ceil(-m_scroll / m_pitch)), row = rowOf(position);
-    if (row == firstRow || row == firstRow + 1) return begin(kLeaving);
+    // The last one on the screen may be cut off.
+    if (row >= firstRow && row < firstRow + std::max(m_settings.down - 1, 2)) return begin(kLeaving);
     m_scrollStart = m_scroll;
     m_scrollDistance = static_cast<float>(firstRow - row) * m_pitch;
     m_leavesAfterFling = true;

@@ -41,13 +41,13 @@ public:
 
     // Around the spread at that position, which shrinks into its cells.
     void open(int32_t position, Extent surface, const PageSize& page, const GridSettings& settings);
-    // The surface or the pages have another size, and the same rows stay in sight.
+    // The surface, the pages or the rows have another size, and what is at the top stays in sight.
     void resize(Extent surface, const PageSize& page, const GridSettings& settings);
     // Back to the spread that is open at that position. Far rows are scrolled to first.
     void leave(int32_t position);
     void close() { begin(kIdle); }
-    // The book has more or fewer pages now.
-    void keepScroll() { scrollTo(m_scroll); }
+    // The book has more pages behind this one, or fewer from it on.
+    void pagesChanged(int32_t page, int32_t more);
 
     Activity activity() const { return m_activity; }
     // What a finger holds moves only with its gestures.

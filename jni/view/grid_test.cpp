@@ -149,6 +149,12 @@ TEST(Grid, StaysOnAScreenThatIsTurned) {
                     place.y + grid.cell().height <= turned.height)
             << page;
     }
+    for (const int32_t across : {1, 4}) {
+        GridSettings settings;
+        settings.across = across;
+        grid.resize(kScreen, kSquare, settings);
+        EXPECT_TRUE(grid.isOnScreen(89)) << across;
+    }
 }
 
 TEST(Grid, MovesAPageUnderTheFinger) {
@@ -212,4 +218,43 @@ TEST(Grid, LeavesToThePressedPage) {
     grid.leave(100);
     EXPECT_EQ(grid.run(), Grid::kLeft);
     EXPECT_TRUE(grid.isOnScreen(100));
+
+    grid.open(0, {800, 1280}, kSquare, {});
+    EXPECT_EQ(grid.run(), Grid::kEntered);
+    const float before = grid.placeOf(30).y;
+    grid.leave(30);
+    EXPECT_EQ(grid.run(), Grid::kLeft);
+    EXPECT_EQ(grid.placeOf(30).y, before) << "an upright screen shows more rows, and this one stays";
+}
+
+TEST(Grid, KeepsItsPageWhenOthersComeAndGo) {
+    constexpr struct {
+        const char* why;
+        bool layFlat;
+        int32_t pressed, changed, more, expected;
+    } kCases[] = {
+        {"a page before it goes", false, 7, 3, -1, 6},
+        {"a page behind it goes", false, 7, 8, -1, 7},
+        {"it goes itself", false, 7, 7, -1, 7},
+        {"a page comes before it", false, 7, 6, 1, 8},
+        {"a page comes behind it", false, 7, 7, 1, 7},
+        {"a spread before it goes", true, 7, 4, -2, 5},
+        {"a spread comes behind its own", true, 6, 7, 2, 6},
+        {"a spread comes before its own", true, 6, 4, 2, 8},
+    };
+    for (const auto& [why, layFlat, pressed, changed, more, expected] : kCases) {
+        Book book{24, layFlat};
+        OpenGrid grid(book, layFlat);
+        grid.press(pressed);
+        book.pages += more;
+        grid.pagesChanged(changed, more);
+        EXPECT_EQ(grid.pressed(), expected) << why;
+    }
+    // One that is thrown away while a finger holds it.
+    Book book{24, false};
+    OpenGrid grid(book, 0);
+    ASSERT_TRUE(grid.startDrag(543, 443));
+    --book.pages;
+    grid.pagesChanged(7, -1);
+    EXPECT_EQ(grid.activity(), Grid::kIdle) << "its successor is not held";
 }

@@ -18,7 +18,9 @@
 
 struct CGLEngine::State final : IPageTextures {
     State(AlbumListenerPtr listener, CGLEngine* view)
-        : listener(std::move(listener)), provider(dataProviderCallback, view) {}
+        : listener(std::move(listener)), provider(dataProviderCallback, view) {
+        answers.follow(*this);
+    }
 
     GLuint of(int32_t page, GLuint missing) override {
         if (edit.isLive(page)) return missing;  // the objects come on top
@@ -27,6 +29,7 @@ struct CGLEngine::State final : IPageTextures {
     Canvas canvas() { return {painter, layout, book, *this}; }
 
     bool isTurning() const { return playMode != kNoTurn; }
+    bool isMoving() const { return mode == kPageView ? isTurning() : grid.activity() != Grid::kIdle; }
     // Of the pages that are edited: whether they are due now.
     bool needsObjects() const { return edit.needsObjects() && mode == kPageView && !isTurning(); }
     void startTurn(PlayMode mode) {
@@ -67,7 +70,25 @@ struct CGLEngine::State final : IPageTextures {
     }
 
     const AlbumListenerPtr listener;
-    FairLock lock;
+    FairLock lock{[this] { answers.follow(*this); }};
+
+    // What only reads a number waits for no frame: these are as the lock was last left.
+    struct Answers {
+        void follow(const State& s) {
+            page = s.book.reported(s.position);
+            pages = s.book.pages;
+            mode = s.mode;
+            playMode = s.playMode;
+            isMoving = s.isMoving();
+            isAtFirst = !s.isTurning() && s.position == s.book.first();
+            isEdited = s.edit.isOn() && s.mode == kPageView;
+            needsObjects = s.needsObjects();
+        }
+        std::atomic<int32_t> page = 0, pages = 0;
+        std::atomic<ViewMode> mode = kPageView;
+        std::atomic<PlayMode> playMode = kNoTurn;
+        std::atomic<bool> isMoving = false, isAtFirst = true, isEdited = false, needsObjects = false;
+    } answers;
 
     Book book;
     int32_t position = 0;

@@ -6,6 +6,7 @@
 #include "jni/project_lock.h"
 #include "jni/view/grid_drawing.h"
 #include "jni/view/state.h"
+#include "platform/rect.h"
 
 namespace {
 
@@ -52,6 +53,7 @@ void CGLEngine::Setup() {
 void CGLEngine::ViewportChanged(int32_t width, int32_t height) {
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
+    if (!s.painter.isSetUp()) setUp();
     s.painter.setViewport(width, height);
     s.surface = {static_cast<float>(width), static_cast<float>(height)};
     if (isValid(&s.workspace)) {
@@ -80,7 +82,6 @@ bool CGLEngine::FindSurface() {
     if (!m_state->painter.isSetUp()) glGetIntegerv(GL_VIEWPORT, viewport);
     const GLint width = viewport[2], height = viewport[3];
     if (width < 1 || height < 1) return false;
-    setUp();
     ViewportChanged(width, height);
     return true;
 }
@@ -102,6 +103,11 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
     if (!s.painter.isSetUp()) return Grid::kNothing;
+    if (s.edit.isLeaving() && !s.edit.isAwaiting()) {
+        s.provider.deleteEditTexture();
+        s.edit.end();
+        events.add(kEventEditLeft);
+    }
     if (s.exitRequested) {
         drawPages(events);
         tearDown();
@@ -110,7 +116,7 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     }
     s.painter.InitDefaultTexture();
     // An upload takes as long as half a frame, so what moves gets one at a time.
-    s.provider.ProcessTextures(!isMoving());
+    s.provider.ProcessTextures(!s.isMoving());
     if (s.provider.IsPrepareCache() && !s.firstPageReady) {
         s.painter.clear();
         return Grid::kNothing;
@@ -123,11 +129,6 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
 
 void CGLEngine::drawPages(EventsToSend& events) {
     State& s = *m_state;
-    if (s.edit.isLeaving() && !s.edit.isAwaiting()) {
-        s.provider.deleteEditTexture();
-        s.edit.end();
-        events.add(kEventEditLeft);
-    }
     s.painter.begin();
     if (s.isTurning() && !s.edit.isAwaiting()) {
         drawTurnedPages(events);
@@ -218,6 +219,7 @@ void CGLEngine::DataLoaded(int32_t code, const char16_t* text) {
     }
     EventsToSend events(s.listener);
     if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
+    if (code == kNoticeEditedPhotoDrawn) return events.add(kEventRedraw);
     if (code == kNoticeFirstPagesReady) return events.add(kEventFirstPagesReady);
     // Most pages only want to be shown. The next one is not drawn before this returns, so it should not wait for a
     // frame.
@@ -243,7 +245,8 @@ void CGLEngine::CloseBook() {
     s.position = 0;
     s.mode = kPageView;
     s.grid.close();
-    s.edit.end();
+    s.grid.press(-1);
+    s.edit.closeBook();
     s.startTurn(kNoTurn);
     s.firstPageReady = false;
 }
@@ -274,9 +277,12 @@ void CGLEngine::SetAvailableArea(const __tag_rect* area) {
 
 __tag_rect CGLEngine::GetAvailableArea() {
     const std::lock_guard guard(m_state->lock);
-    if (isValid(&m_state->available)) return m_state->available;
-    constexpr int32_t kTitle = 100;
+    const __tag_rect& given = m_state->available;
     const int32_t width = toI32(m_state->surface.width), height = toI32(m_state->surface.height);
+    // A phone that is turned may keep the area that it had upright.
+    const __tag_rect surface = {0, 0, width, height}, seen = isEmpty(surface) ? given : intersect(given, surface);
+    if (!isEmpty(seen)) return seen;
+    constexpr int32_t kTitle = 100;
     const int32_t margin = height > 2 * kTitle ? kTitle : 0;
     return {0, margin, width, height - margin};
 }
@@ -350,39 +356,12 @@ void CGLEngine::SetPlayTime(uint32_t milliseconds) {
 
 // --- Where the book is open
 
-int32_t CGLEngine::GetCurPage() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->book.reported(m_state->position);
-}
-
-int32_t CGLEngine::GetPageNum() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->book.pages;
-}
-
-bool CGLEngine::IsAtFirst() {
-    const std::lock_guard guard(m_state->lock);
-    return !m_state->isTurning() && m_state->position == m_state->book.first();
-}
-
-bool CGLEngine::isMoving() const {
-    return m_state->mode == kPageView ? m_state->isTurning() : m_state->grid.activity() != Grid::kIdle;
-}
-
-bool CGLEngine::IsAnimation() {
-    const std::lock_guard guard(m_state->lock);
-    return isMoving();
-}
-
-ViewMode CGLEngine::GetViewMode() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->mode;
-}
-
-PlayMode CGLEngine::GetPlayMode() {
-    const std::lock_guard guard(m_state->lock);
-    return m_state->playMode;
-}
+int32_t CGLEngine::GetCurPage() { return m_state->answers.page; }
+int32_t CGLEngine::GetPageNum() { return m_state->answers.pages; }
+bool CGLEngine::IsAtFirst() { return m_state->answers.isAtFirst; }
+bool CGLEngine::IsAnimation() { return m_state->answers.isMoving; }
+ViewMode CGLEngine::GetViewMode() { return m_state->answers.mode; }
+PlayMode CGLEngine::GetPlayMode() { return m_state->answers.playMode; }
 
 void CGLEngine::SetPlayMode(PlayMode mode) {
     const std::lock_guard guard(m_state->lock);
@@ -397,6 +376,8 @@ int32_t CGLEngine::SeekTo(int32_t page) {
     s.position = s.book.positionOf(page);
     s.edit.showOther();
     s.startTurn(kNoTurn);
+    // The grid is left to the page that it marks.
+    if (s.mode == kGridView && s.grid.activity() == Grid::kIdle) s.grid.press(s.position);
     events.add(kEventPageShown, s.book.reported(s.position), s.position >= s.book.last());
     events.add(kEventRedraw);
     return 0;
@@ -419,7 +400,7 @@ int32_t CGLEngine::OnScroll(int32_t action, float x1, float y1, float x2, float 
     EventsToSend events(s.listener);
     const std::lock_guard guard(s.lock);
     const ScrollKind expected = s.mode == kGridView ? kScrollGrid : kScrollNothing;
-    if ((action & kScrollKinds) != expected || (s.mode == kPageView && isMoving())) return 0;
+    if ((action & kScrollKinds) != expected || (s.mode == kPageView && s.isMoving())) return 0;
     if (s.mode == kGridView && (action & kGesturePhases) == kGestureMove) s.grid.scrollBy(-dy);
     if (s.mode == kGridView && (action & kGesturePhases) == kGestureEnd) s.grid.fling(0);
     events.add(kEventRedraw);
@@ -513,17 +494,20 @@ int32_t CGLEngine::RemovePage(int32_t page) { return changePages(page, &CDataPro
 int32_t CGLEngine::changePages(int32_t page, bool (CDataProvider::*change)(int32_t)) {
     EditInvalidatePage();
     State& s = *m_state;
+    EventsToSend events(s.listener);
+    // Until the view knows of the change. A frame may just be about to move a page.
+    const ProjectGuard project;
     if (page < 0) {
         const std::lock_guard guard(s.lock);
         page = s.grid.pressed();
     }
     if (!(s.provider.*change)(page)) return 0;
-    EventsToSend events(s.listener);
     const std::lock_guard guard(s.lock);
     const bool wasLast = s.position >= s.book.last();
-    s.book.pages = s.provider.GetPageNum();
+    const int32_t more = s.provider.GetPageNum() - s.book.pages;
+    s.book.pages += more;
     if (wasLast || s.position > s.book.last()) s.position = std::max(s.book.last(), s.book.first());
-    s.grid.keepScroll();
+    s.grid.pagesChanged(page, more);
     s.edit.showOther();
     events.add(kEventRedraw);
     return 1;

@@ -84,7 +84,7 @@ public:
     void SetCellX(int32_t cells);
     void SetCellY(int32_t cells);
 
-    // --- Where the book is open
+    // --- Where the book is open. What only asks waits for no frame.
 
     int32_t GetCurPage();
     int32_t GetPageNum();
@@ -153,7 +153,6 @@ private:
     void drawTurnedPages(EventsToSend& events);
     Grid::Outcome drawCells(EventsToSend& events);
     void leaveGrid(EventsToSend& events);
-    bool isMoving() const;
     void movePage();
     int32_t changePages(int32_t page, bool (CDataProvider::*change)(int32_t));
 
@@ -164,6 +163,8 @@ private:
     int32_t dragPhoto(int32_t action, float x1, float y1, float x2, float y2, float dx, float dy);
     struct Touch;  // a point of a page
     bool touch(float x, float y, Touch& touched);
+    bool touch(float x1, float y1, Touch& first, float x2, float y2, Touch& second);
+    bool findPage(float x, float y, Touch& touched) const;
     void markChanged(int32_t page);
 
     struct State;  // the classes of this folder, and the provider

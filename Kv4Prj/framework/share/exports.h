@@ -17,6 +17,12 @@ inline ProjectEngine::ImageOutput heroFile(const char16_t* path) {
     return {.kind = ProjectEngine::kMediumFile, .format = kFormatJpeg, .quality = 85, .path = path};
 }
 
-// The photo that stands for the book: the first one on its first page, or in a lay-flat book, which needs no cover, the
-// first one at all that can be read. False when there is none.
-bool saveFirstPhoto(IKv4Prj* project, const ProjectEngine::tagHeroImageInfo& images);
+// The photo that stands for the book is the first of these that can be read: only the first one on its first page, but
+// in a lay-flat book, which needs no cover, any.
+std::vector<CKVAutoPtr<ProjectEngine::IObject>> firstPhotosOf(IKv4Prj* project);
+// False when there is none.
+bool saveFirst(const std::vector<CKVAutoPtr<ProjectEngine::IObject>>& photos,
+               const ProjectEngine::tagHeroImageInfo& images);
+inline bool saveFirstPhoto(IKv4Prj* project, const ProjectEngine::tagHeroImageInfo& images) {
+    return saveFirst(firstPhotosOf(project), images);
+}

@@ -110,17 +110,23 @@ std::optional<Measures> measuresOf(IKv4FrameWork& framework) {
 
 }  // namespace
 
-bool saveFirstPhoto(IKv4Prj* project, const tagHeroImageInfo& images) {
+std::vector<CKVAutoPtr<IObject>> firstPhotosOf(IKv4Prj* project) {
+    std::vector<CKVAutoPtr<IObject>> photos;
     const BookPtr book = asBook(project);
     if (!book || !book->IsButterflyBinding()) {
         CQuvStringW file;
-        IObject* photo = project ? project->FindFirstUserImage(file) : nullptr;
-        return photo && photo->CreateHeroImage(&images);
+        if (IObject* photo = project ? project->FindFirstUserImage(file) : nullptr) photos.push_back(share(photo));
+        return photos;
     }
     for (int32_t index = 0; index < book->GetKvPageCount(); ++index)
         for (const auto& cell : cellsOf(*adopt(book->QueryBookPage(index))))
-            if (!cell->IsUserImgDemo() && cell->GetUserImgObj()->CreateHeroImage(&images)) return true;
-    return false;
+            if (IObject* photo = cell->IsUserImgDemo() ? nullptr : cell->GetUserImgObj())
+                photos.push_back(share(photo));
+    return photos;
+}
+
+bool saveFirst(const std::vector<CKVAutoPtr<IObject>>& photos, const tagHeroImageInfo& images) {
+    return std::ranges::any_of(photos, [&](const auto& photo) { return photo && photo->CreateHeroImage(&images); });
 }
 
 PagePictures pictureOfPage(IKv4Prj* project, int32_t index, __tag_size size, const char16_t* path, int32_t quality) {

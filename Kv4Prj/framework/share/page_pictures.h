@@ -4,6 +4,7 @@
 
 #include <pthread.h>
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -32,20 +33,46 @@ PagePictures picturesOfSpread(IKv4Prj* project, int32_t index, __tag_size size, 
 // kNotReady without any.
 Result saveAll(const PagePictures& pictures);
 
-// Saves them on another thread, from copies of their pages, from its construction on. It belongs to the thread that
-// works on the book, since that one has to make and release the copies.
-class SavingPictures {
+// How many pages of an export are drawn at once. Each needs the memory of its page and of one photo.
+size_t pagesAtOnce();
+
+// Work on a thread of its own, from its construction on.
+class WorkAside {
 public:
-    explicit SavingPictures(PagePictures pictures);
-    ~SavingPictures() { wait(); }
-    SavingPictures(const SavingPictures&) = delete;
-    SavingPictures& operator=(const SavingPictures&) = delete;
+    explicit WorkAside(std::function<Result()> work);
+    ~WorkAside() { wait(); }
+    WorkAside(const WorkAside&) = delete;
+    WorkAside& operator=(const WorkAside&) = delete;
 
     Result wait();
 
 private:
-    PagePictures m_pictures;
+    const std::function<Result()> m_work;
     Result m_result = kOk;
     pthread_t m_thread = {};
     bool m_isRunning;
+};
+
+// These save pictures aside, from copies of what they show. They belong to the thread that works on the book, since
+// that one has to make and release the copies.
+class SavingPictures {
+public:
+    explicit SavingPictures(PagePictures pictures);
+    Result wait() { return m_saving.wait(); }
+
+private:
+    const PagePictures m_pictures;
+    WorkAside m_saving;
+};
+
+class SavingFirstPhoto {
+public:
+    // The paths in `images` are lent.
+    SavingFirstPhoto(IKv4Prj& project, const ProjectEngine::tagHeroImageInfo& images);
+    // kFailed when there is none.
+    Result wait() { return m_saving.wait(); }
+
+private:
+    const std::vector<CKVAutoPtr<ProjectEngine::IObject>> m_photos;
+    WorkAside m_saving;
 };

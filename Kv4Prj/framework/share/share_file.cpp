@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <functional>
 #include <list>
 #include <memory>
-#include <thread>
 
 #include "Kv4Prj/framework/share/exports.h"
 #include "Kv4Prj/framework/share/page_pictures.h"
@@ -67,8 +67,9 @@ __tag_size shareSizeOf(IKv4PrjPage& page, int32_t sizeKind) {
     return {size.cx + size.cx % 2, size.cy + size.cy % 2};
 }
 
-// Each needs the memory of its page and of one photo.
-size_t pagesAtOnce() { return std::clamp(std::thread::hardware_concurrency(), 1u, 3u); }
+Result withoutBook(IShareListener* listener, const std::function<Result()>& work) {
+    return listener ? listener->OnShareWork(work) : work();
+}
 
 // The cover's back is one more than the pages, whether or not it has a page of its own.
 int32_t sidesOf(IKv4Prj& project) {
@@ -84,13 +85,21 @@ public:
         : m_folder(folder), m_listener(listener), m_size(size), m_quality(quality) {}
 
     Result save(IKv4Prj& project, const std::string& lastCover) {
-        const bool heroes = saveHeroes(project);
+        const std::u16string square = widePath(heroName(1)), frame = widePath(heroName(2)),
+                             screen = widePath(heroName(3));
+        SavingFirstPhoto saving(
+            project, {.flags = tagHeroImageInfo::kSquare | tagHeroImageInfo::kFrame | tagHeroImageInfo::kScreen,
+                      .squareSize = {640, 640},
+                      .frameBox = {1024, 1024},
+                      .screenBox = {1024, 768},
+                      .square = heroFile(square.c_str()),
+                      .frame = heroFile(frame.c_str()),
+                      .screen = heroFile(screen.c_str())});
         const BookPtr book = asBook(&project);
-        if (!book || !book->IsButterflyBinding()) {
-            ZEL_TRY(savePages(project));
-        } else {
-            ZEL_TRY(saveSpreads(project, heroes, lastCover));
-        }
+        const bool isLayFlat = book && book->IsButterflyBinding();
+        if (!isLayFlat) ZEL_TRY(savePages(project));
+        const bool heroes = waitFor(saving) == kOk;
+        if (isLayFlat) ZEL_TRY(saveSpreads(project, heroes, lastCover));
         m_folder.describe(kFileList, "FileCount", numbered("%d", m_listed));
         if (!heroes) logFailure("CreateHeroImage failed");
         for (int32_t hero = 1; heroes && hero <= 3; ++hero)
@@ -103,17 +112,9 @@ private:
     static std::string imageName(int32_t number) { return numbered("ScrapBook_%03d.jpg", number); }
     std::u16string widePath(const std::string& name) const { return toUtf16(m_folder.pathOf(name)); }
 
-    bool saveHeroes(IKv4Prj& project) const {
-        const std::u16string square = widePath(heroName(1)), frame = widePath(heroName(2)),
-                             screen = widePath(heroName(3));
-        return saveFirstPhoto(
-            &project, {.flags = tagHeroImageInfo::kSquare | tagHeroImageInfo::kFrame | tagHeroImageInfo::kScreen,
-                       .squareSize = {640, 640},
-                       .frameBox = {1024, 1024},
-                       .screenBox = {1024, 768},
-                       .square = heroFile(square.c_str()),
-                       .frame = heroFile(frame.c_str()),
-                       .screen = heroFile(screen.c_str())});
+    template <class Saving>
+    Result waitFor(Saving& saving) const {
+        return withoutBook(m_listener, [&] { return saving.wait(); });
     }
 
     // Calls `PagePictures picturesOf(step)` for each step, a few of them ahead of the one that is saved, and
@@ -126,7 +127,7 @@ private:
                 if (m_listener) m_listener->OnSharePage(next);
                 saving.emplace_back(picturesOf(next));
             }
-            ZEL_TRY(logged(name, saving.front().wait()));
+            ZEL_TRY(logged(name, waitFor(saving.front())));
             saving.pop_front();
             saved(step);
         }
@@ -249,19 +250,22 @@ Result CKv4FrameWork::CreateShareFile(const char* target, const char* folder, in
     }
     if (!target || !folder) return kBadArgument;
     const ShareOrder order = {target, folder, textOf(intro), textOf(music), textOf(extra), textOf(lastCover), sounds};
-    ZEL_TRY(checkOrder(order, *book, *GetKvFileInfoCache()));
+    const SharedPhotos photos(*book);
     ShareFolder work(folder, order.sources());
-    work.removeEarlierExport();
-
     for (const auto& [key, value] : kFileInfo) work.describe("FileInfo", key, value);
-    ZEL_TRY(addTrack(work, order.intro, "SoundFile", "intro.mp3"));
-    ZEL_TRY(addTrack(work, order.music, "MusicFile", "music.mp3"));
+    ZEL_TRY(withoutBook(listener, [&] {
+        ZEL_TRY(checkOrder(order, photos, *GetKvFileInfoCache()));
+        work.removeEarlierExport();
+        ZEL_TRY(addTrack(work, order.intro, "SoundFile", "intro.mp3"));
+        return addTrack(work, order.music, "MusicFile", "music.mp3");
+    }));
     ZEL_TRY(ShareImages(work, listener, shareSizeOf(*sizePage, sizeKind), quality).save(*book, order.lastCover));
-    ZEL_TRY(addPageSounds(work, sounds));
-    ZEL_TRY(work.writeDescription());
     if (writeAnimation(book, work.pathOf("animation.json")) == kFailed) return kFailed;
-    ZEL_TRY(packInto(target, folder, sidesOf(*book)));
-
-    for (const std::string& source : order.handedOver()) work.dropSource(source);
-    return kOk;
+    return withoutBook(listener, [&, sides = sidesOf(*book)] {
+        ZEL_TRY(addPageSounds(work, sounds));
+        ZEL_TRY(work.writeDescription());
+        ZEL_TRY(packInto(target, folder, sides));
+        for (const std::string& source : order.handedOver()) work.dropSource(source);
+        return kOk;
+    });
 }

@@ -52,8 +52,7 @@ Result checkSources(const ShareOrder& order, bool layFlat) {
 
 // A page without its photo may be what the user wants to show. A book without any of them is not: the memory card is
 // out, or the photos are still in the cloud.
-Result checkPhotos(IKv4BookPrj& book, IKVFileInfoCache& info) {
-    const std::vector<CQuvStringW> photos = userPhotosIn(book);
+Result checkPhotos(const std::vector<CQuvStringW>& photos, IKVFileInfoCache& info) {
     size_t missing = 0;
     for (const CQuvStringW& photo : photos) {
         info.RefreshFile(photo);
@@ -66,10 +65,8 @@ Result checkPhotos(IKv4BookPrj& book, IKVFileInfoCache& info) {
 }
 
 // Somebody may put the pictures of one export into his next book.
-bool wouldReplacePhoto(const ShareOrder& order, IKv4Prj& project) {
+bool wouldReplace(const ShareOrder& order, const std::vector<CQuvStringW>& photos) {
     const ShareFolder folder(order.folder, {});
-    std::vector<CQuvStringW> photos;
-    project.GetUserImgFiles(photos, kShownPhotos);
     return std::ranges::any_of(photos, [&](const CQuvStringW& photo) { return folder.wouldReplace(toUtf8(photo)); });
 }
 
@@ -87,12 +84,18 @@ std::vector<std::string> ShareOrder::sources() const {
     return files;
 }
 
-Result checkOrder(const ShareOrder& order, IKv4Prj& project, IKVFileInfoCache& photoInfo) {
+SharedPhotos::SharedPhotos(IKv4Prj& project) {
     const BookPtr book = asBook(&project);
+    isLayFlat = book && book->IsButterflyBinding();
+    if (book) needed = userPhotosIn(*book);
+    project.GetUserImgFiles(shown, kShownPhotos);
+}
+
+Result checkOrder(const ShareOrder& order, const SharedPhotos& photos, IKVFileInfoCache& photoInfo) {
     ZEL_TRY(checkPlaces(order));
-    ZEL_TRY(checkSources(order, book && book->IsButterflyBinding()));
-    if (book) ZEL_TRY(checkPhotos(*book, photoInfo));
-    if (!wouldReplacePhoto(order, project)) return kOk;
+    ZEL_TRY(checkSources(order, photos.isLayFlat));
+    ZEL_TRY(checkPhotos(photos.needed, photoInfo));
+    if (!wouldReplace(order, photos.shown)) return kOk;
     logFailure("CreateShareFile: a photo of the book would be replaced");
     return kFailed;
 }

@@ -17,5 +17,15 @@ struct ShareOrder {
     std::vector<std::string> sources() const;
 };
 
-// Asked before anything is drawn, and before the files of the last export go. The log says what is missing.
-Result checkOrder(const ShareOrder& order, IKv4Prj& project, IKVFileInfoCache& photoInfo);
+// What an export has to know of the book before it begins.
+struct SharedPhotos {
+    explicit SharedPhotos(IKv4Prj& project);
+
+    bool isLayFlat;
+    std::vector<CQuvStringW> shown;
+    std::vector<CQuvStringW> needed;  // the user's own, which the book is not worth sharing without
+};
+
+// Asked before anything is drawn, and before the files of the last export go. The log says what is missing. It looks at
+// every photo file, and needs nothing else of the book.
+Result checkOrder(const ShareOrder& order, const SharedPhotos& photos, IKVFileInfoCache& photoInfo);

@@ -137,7 +137,10 @@ public class Dodiv {
     public native void nativeSetDisplayArea(int x, int y, int width, int height);
     /** Whether textures survive a pause of the surface. */
     public native void setPreserveEGLContextOnPause(boolean preserve);
-    /** Lets the next frames free all textures; then comes {@link #EVENT_CLOSED}. */
+    /**
+     * Lets the next frames free all textures; then comes {@link #EVENT_CLOSED}. Where the GL context lives on, this
+     * comes before {@link #nativeRelease}: afterwards nobody knows them any more.
+     */
     public native void doExitGL();
 
     // Making a book
@@ -197,7 +200,7 @@ public class Dodiv {
     public native void nativeSetTurnPageTime(int milliseconds);
     /** -1 is the back cover. Answers 0, and 1 without a view. */
     public native int nativeSeekTo(int page);
-    /** Starts a turn. Answers 0, 5 while another one runs, and 1 without a view. */
+    /** Starts a turn. Answers 0, 5 while another one runs or the grid is open, and 1 without a view. */
     public native int nativeSeekToNext();
     /** Also answers 5 at the front cover. */
     public native int nativeSeekToPrevious();
