@@ -83,7 +83,7 @@ bool CDataProvider::Rooms::waitForTask() {
             door.SetPrepareChache(false);
         }
         ZEL_LOG(LogPriority::Information, kFrameworkTag, "m_callback");
-        door.tell(kNoticeFirstPagesReady, 1);
+        door.raise(kEventFirstPagesReady);
     }
 }
 
@@ -127,7 +127,7 @@ void CDataProvider::Rooms::drawNext() {
             done = drawPages(book, *task);
     }
     for (const int32_t page : {done.right, done.left})
-        if (page != kNoPage) door.tell(page);
+        if (page != kNoPage) door.tell({page});
 }
 
 // Answers the pages whose request is done, whatever came of it.

@@ -99,7 +99,7 @@ void CDataProvider::Rooms::refreshMoved(const PageMap::ViewPages& views) {
 
 void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
     CQuvStringW content;
-    ProviderNotice notice = kNoticeTextClicked;
+    ClickedText clicked = kPageText;
     {
         const ProjectGuard project;
         EditGestures& gestures = m_rooms->gestures;
@@ -112,10 +112,10 @@ void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
             gestures.text = {};
             return;
         }
-        if (isOnCover) notice = isTitle ? kNoticeTitleClicked : kNoticeCoverTextClicked;
+        if (isOnCover) clicked = isTitle ? kCoverTitle : kCoverText;
         content = wholeText(*text, &IText::GetText);
     }
-    tell(notice, 0, content.IsEmpty() ? nullptr : content.c_str());
+    raise(kEventTextClicked, clicked, content.IsEmpty() ? nullptr : content.c_str());
 }
 
 int32_t CDataProvider::SetText(const char16_t* content) {

@@ -72,7 +72,7 @@ bool CDataProvider::Rooms::drawEditedPhoto() {
         isSeen = takeDrawn(*photo);
         photo.reset();
     }
-    if (isSeen) door.tell(kNoticeEditedPhotoDrawn);
+    if (isSeen) door.raise(kEventRedraw);
     return true;
 }
 

@@ -25,8 +25,11 @@ void CDataProvider::Abort() {
     m_textureLock.Notify();
 }
 
-void CDataProvider::tell(int32_t code, int32_t argument, const char16_t* text) {
-    if (m_callback) m_callback(code, argument, text, m_context);
+void CDataProvider::tell(const ProviderReport& report) const {
+    if (m_callback) m_callback(report, m_context);
+}
+void CDataProvider::raise(DodivEventCode event, int32_t number, const char16_t* text) const {
+    tell({kNoPage, event, number, text});
 }
 
 EditPage& CDataProvider::editPage(EditSide side) { return m_rooms->sides[side == kRightSide]; }
@@ -142,7 +145,7 @@ void CDataProvider::InvalidatePage(int32_t page) {
         m_textureLock.Notify();
     }
     if (isOnFront) m_rooms->changeCoverFile();
-    tell(kNoticePagesChanged);
+    raise(kEventPagesChanged);
 }
 
 // --- In a frame

@@ -41,17 +41,16 @@
 struct IKv4Prj;
 struct EditPage;
 
-// What the provider reports beside page numbers, which mean: the request of this page is done, whatever came of it.
-enum ProviderNotice : int32_t {
-    kNoticeFirstPagesReady = -1,  // with argument 1
-    kNoticeTitleClicked = -2,     // these three with the text, which may be null
-    kNoticeCoverTextClicked = -3,
-    kNoticeTextClicked = -4,
-    kNoticeEditedPhotoDrawn = -5,
-    kNoticePagesChanged = -1000,
-};
+// What the provider reports. A page number means that the request of this page is done, whatever came of it. Below 0
+// there is an event for the application instead, with its first number and its text, which may be null.
 // On the provider's threads, and on those that edit. Never under a lock, not even the project lock.
-using DataProviderCallback = void (*)(int32_t code, int32_t argument, const char16_t* text, void* context);
+struct ProviderReport {
+    int32_t page;
+    DodivEventCode event = kEventRedraw;
+    int32_t number = 0;
+    const char16_t* text = nullptr;
+};
+using DataProviderCallback = void (*)(const ProviderReport& report, void* context);
 
 enum _eProviderMode : int32_t { kProviderPages = 0, kProviderThumbnails = 1 };
 
@@ -99,7 +98,7 @@ public:
     // Until the first few pages are there.
     bool IsPrepareCache();
     void SetPrepareChache(bool preparing);
-    // Draws a page again. The old picture stays until then. Tells the caller's thread kNoticePagesChanged at once, and
+    // Draws a page again. The old picture stays until then. Tells the caller's thread kEventPagesChanged at once, and
     // the page's number once the new one is there.
     void InvalidatePage(int32_t page);
 
@@ -162,7 +161,8 @@ public:
 
 private:
     EditPage& editPage(EditSide side);
-    void tell(int32_t code, int32_t argument = 0, const char16_t* text = nullptr);
+    void tell(const ProviderReport& report) const;
+    void raise(DodivEventCode event, int32_t number = 0, const char16_t* text = nullptr) const;
 
     const DataProviderCallback m_callback;
     void* const m_context;

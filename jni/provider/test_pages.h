@@ -90,7 +90,7 @@ public:
     int width = 0, height = 0;
 
 private:
-    static void hear(int32_t, int32_t, const char16_t*, void*) { EXPECT_FALSE(projectLock().isMine()); }
+    static void hear(const ProviderReport&, void*) { EXPECT_FALSE(projectLock().isMine()); }
 
     FaceListenerPtr m_faces;
 };

@@ -204,33 +204,28 @@ void CGLEngine::movePage() {
 
 // --- What the provider reports
 
-void CGLEngine::dataProviderCallback(int32_t code, int32_t, const char16_t* text, void* view) {
-    if (view) static_cast<CGLEngine*>(view)->DataLoaded(code, text);
+void CGLEngine::dataProviderCallback(const ProviderReport& report, void* view) {
+    if (!view) return;
+    auto& self = *static_cast<CGLEngine*>(view);
+    if (report.page >= 0)
+        self.DataLoaded(report.page);
+    else if (const AlbumListenerPtr& listener = self.m_state->listener)
+        listener->notify(report.event, report.number, 0, report.text);
 }
 
-void CGLEngine::DataLoaded(int32_t code, const char16_t* text) {
+void CGLEngine::DataLoaded(int32_t page) {
     State& s = *m_state;
-    if (code == kNoticeTitleClicked || code == kNoticeCoverTextClicked || code == kNoticeTextClicked) {
-        const ClickedText clicked = code == kNoticeTitleClicked       ? kCoverTitle
-                                    : code == kNoticeCoverTextClicked ? kCoverText
-                                                                      : kPageText;
-        if (s.listener) s.listener->notify(kEventTextClicked, clicked, 0, text);
-        return;
-    }
     EventsToSend events(s.listener);
-    if (code == kNoticePagesChanged) return events.add(kEventPagesChanged);
-    if (code == kNoticeEditedPhotoDrawn) return events.add(kEventRedraw);
-    if (code == kNoticeFirstPagesReady) return events.add(kEventFirstPagesReady);
     // Most pages only want to be shown. The next one is not drawn before this returns, so it should not wait for a
     // frame.
     const bool isPreparing = s.provider.IsPrepareCache();
     if (!isPreparing && !s.awaitsPages) return events.add(kEventRedraw);
     const std::lock_guard guard(s.lock);
-    s.edit.arrived(code);
+    s.edit.arrived(page);
     s.awaitsPages = s.edit.isAwaiting();
     if (!isPreparing) return events.add(kEventRedraw);
     // The first pages are reported together, but whoever looks at one of them sees it as soon as it is there.
-    if (s.book.positionOf(code) != s.position) return;
+    if (s.book.positionOf(page) != s.position) return;
     s.firstPageReady = true;
     events.add(kEventRedraw);
 }

@@ -31,6 +31,7 @@
 #include "platform/types.h"
 
 class CDataProvider;
+struct ProviderReport;
 struct IKv4Prj;
 
 // Milliseconds, for all that moves. Tests put a clock of their own here.
@@ -140,8 +141,8 @@ public:
     void OnResume();
 
 private:
-    static void dataProviderCallback(int32_t code, int32_t argument, const char16_t* text, void* view);
-    void DataLoaded(int32_t code, const char16_t* text);
+    static void dataProviderCallback(const ProviderReport& report, void* view);
+    void DataLoaded(int32_t page);
 
     // All that becomes of the view's GL objects as a whole: before the first frame in a context, and in the last one.
     void setUp();
