@@ -171,7 +171,11 @@ Result measureAll(AnyPhoto&& photo, MIPAutoFixParam& request, MIPAutoFixResult& 
     result.saturation = percent(request.saturation);
     photo.correct(Step::Saturation, request);
 
-    if (request.brightnessFlag) photo.measure(Step::Brightness, request, 0);
+    if (request.brightnessFlag) {
+        photo.measure(Step::Brightness, request, 0);
+        // The stretch brings back black. To darken everything as well would turn white pages grey.
+        if (request.contrastFlag) request.brightness = std::max(request.brightness, 0);
+    }
     result.brightness = percent(request.brightness);
     photo.correct(Step::Brightness, request);
 
