@@ -30,6 +30,8 @@ public:
                 break;
             case Step::Brightness:
                 request.brightness = measureBrightness(m_photo);
+                // Levels bring back black. To darken everything as well would turn white pages grey.
+                if (request.levelsFlag) request.brightness = std::max(request.brightness, 0);
                 break;
             case Step::Contrast:
                 const Levels levels = measureContrast(m_photo, brightness);
@@ -171,11 +173,7 @@ Result measureAll(AnyPhoto&& photo, MIPAutoFixParam& request, MIPAutoFixResult& 
     result.saturation = percent(request.saturation);
     photo.correct(Step::Saturation, request);
 
-    if (request.brightnessFlag) {
-        photo.measure(Step::Brightness, request, 0);
-        // The stretch brings back black. To darken everything as well would turn white pages grey.
-        if (request.contrastFlag) request.brightness = std::max(request.brightness, 0);
-    }
+    if (request.brightnessFlag) photo.measure(Step::Brightness, request, 0);
     result.brightness = percent(request.brightness);
     photo.correct(Step::Brightness, request);
 

@@ -18,15 +18,17 @@ int32_t brightnessAt(double mean) {
 }
 
 // A night with its lights is meant to be dark, and snow to be bright. So what the photo would still ask for with its
-// ends at black and white doesn't count.
+// ends at black and white doesn't count. But the less of the range is used, the less that tells.
 int32_t brightnessFor(const LightRange& range) {
     const auto& [luma, ends] = range;
     const int64_t pixels = countOf(luma);
     if (!pixels) return 0;
     const double mean = static_cast<double>(sumOf(luma)) / static_cast<double>(pixels);
     const int32_t brightness = brightnessAt(mean);
-    if (ends.high == ends.low) return brightness;
-    const int32_t meant = brightnessAt(255 * (mean - ends.low) / (ends.high - ends.low));
+    constexpr int32_t kEnough = 160;
+    const int32_t used = ends.high - ends.low;
+    if (!used) return brightness;
+    const int32_t meant = brightnessAt(255 * (mean - ends.low) / used) * std::min(used, kEnough) / kEnough;
     return brightness - std::clamp(meant, std::min(brightness, 0), std::max(brightness, 0));
 }
 
