@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
 # ./bench.sh [NAME...]
 # Builds and runs the measurements bench/NAME.cpp; without a word, all of them. Those in bench/beside_vips/ and the one
-# named whole_book have to be asked for, since they install libvips; so have `arm` and `arm_effects`, which count
-# instructions under the emulator: ./bench.sh arm [PART OF A ROW'S NAME [profile]]
+# named whole_book have to be asked for, since they install libvips; so have those under the emulator: `arm_memory`, and
+# `arm` and `arm_effects`, which count instructions: ./bench.sh arm [PART OF A ROW'S NAME [profile]]
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
@@ -20,6 +20,13 @@ if [[ ${1-} == arm || ${1-} == arm_effects ]]; then
     qemu-arm -plugin "build/arm/bench/counter.so,counter=$counters,profile=$([[ ${3-} ]] && echo on || echo off)" \
         "build/arm/bench/bench_$1" "$counters" /usr/share/backgrounds/mate/nature/Dune.jpg "${@:2}" |& c++filt
     exit
+fi
+
+if [[ ${1-} == arm_memory ]]; then
+    cmake --preset arm >/dev/null
+    cmake --build build/arm --target bench_memory >&2
+    print_head
+    exec qemu-arm build/arm/bench/bench_memory
 fi
 
 names=("$@")

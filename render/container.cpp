@@ -9,6 +9,12 @@ constexpr ShadowType kShadowTypes[] = {kDropShadow, kInnerShadow};
 
 Leaf* ifShown(CRenderObj* leaf) { return leaf && leaf->isShown() ? static_cast<Leaf*>(leaf) : nullptr; }
 
+// A shadow that falls from far away needs all pixels between. It is left out.
+bool areTooMany(const __tag_rect& needed, const __tag_rect& shown) {
+    constexpr int64_t kNeverTooMany = 8 << 20;
+    return areaOf(needed) > 2 * areaOf(shown) + kNeverTooMany;
+}
+
 // Makes a layer or mask deliver now, when it has not yet.
 Result prepareAtOnce(Leaf& source, const __tag_rect& region) {
     if (isEmpty(region) || (source.IsReady(&region, DQ_HIGH, kColorCoverage) && source.prepared().coverage)) return kOk;
@@ -145,8 +151,10 @@ Result CContainer::GetShadowMask(ShadowType type, MBITMAP* mask) {
     ShadowCache& cache = m_shadows[type];
     if (!cache.holds(*cast, box, DQ_HIGH)) {
         Leaf& source = *shadowSource();
+        const __tag_rect needed = cast->sourceOf(box);
+        if (areTooMany(around(box, needed), box)) return kOk;
         const Locked locked(source.lock());
-        ZEL_TRY(prepareAtOnce(source, cast->sourceOf(box)));
+        ZEL_TRY(prepareAtOnce(source, needed));
         ZEL_TRY(cache.build(context(), *cast, box, source.prepared().coverage, DQ_HIGH));
     }
     makeTransparent(target);
@@ -194,9 +202,12 @@ CContainer::Regions CContainer::regionsOfRequest() {
     for (const ShadowType type : kShadowTypes) {
         const std::optional<Shadow> cast = shadow(type);
         if (!cast || !cast->isDrawn()) continue;
+        const __tag_rect region = intersect(shadowBox(*cast), regions.display);
+        const __tag_rect withShadow = around(ofSource, cast->sourceOf(region));
+        if (areTooMany(withShadow, regions.display)) continue;
         regions.shadows[type] = *cast;
-        regions.shadowRegions[type] = intersect(shadowBox(*cast), regions.display);
-        ofSource = around(ofSource, cast->sourceOf(regions.shadowRegions[type]));
+        regions.shadowRegions[type] = region;
+        ofSource = withShadow;
     }
     return regions;
 }

@@ -395,6 +395,45 @@ TEST(Layers, AHugePhotoIsDecodedAtTheSizeThatIsShown) {
     EXPECT_LE(heapBytes() - before, 48u << 20);
 }
 
+TEST(Pages, StaySmallWhateverNumbersAProjectHolds) {
+    const std::string photo = fixturePath("420_17x17.jpg");
+    const struct {
+        const char* why;
+        std::function<void(Scene& scene, IPage* page)> build;
+    } cases[] = {
+        {"shadows that fall from far away",
+         [&](Scene& scene, IPage* page) {
+             IContainer* const frame = scene.frame(page, scene.photo(photo, {0, 0, 1e6, 1e6}));
+             for (const ShadowType type : {kDropShadow, kInnerShadow})
+                 Scene::castShadow(frame, type, {9, 0, 300'000, 100, 255});
+         }},
+        {"a row of tiles in a frame that is squeezed into nothing",
+         [&](Scene& scene, IPage* page) {
+             ITileImageLayer* const tiles = scene.tiles(photo, {100, 75, 8000, 27}, {1, 800'000'000});
+             tiles->SetTileStyle(kTileOneRow);
+             scene.frame(page, tiles);
+         }},
+    };
+    for (const auto& [why, build] : cases) {
+        const size_t before = heapBytes();
+        size_t most = before;
+        Scene scene;
+        IPage* const page = scene.page(200, 150);
+        build(scene, page);
+        ASSERT_EQ(page->Request(&kSheet, DRM_HQ_ONLY, kColorRgb24), kOk);
+        while (page->PrepareDoStep() == kOk) most = std::max(most, heapBytes());
+        EXPECT_TRUE(page->IsReady(&kSheet, DQ_HIGH, kColorRgb24)) << why;
+        // As while the frame is edited.
+        for (const ShadowType type : {kDropShadow, kInnerShadow}) {
+            Picture shadow(200, 150, 1);
+            MBITMAP mask = viewOf(shadow);
+            dynamic_cast<IContainer*>(page->GetFirstChild())->GetShadowMask(type, &mask);
+            most = std::max(most, heapBytes());
+        }
+        EXPECT_LE((most - before) >> 20, 40u) << why;
+    }
+}
+
 // Four million pixels, on a page as decoration.
 TEST(Layers, ALargePngShownSmallKeepsWhatIsShown) {
     Scene scene;

@@ -1,5 +1,10 @@
 // What a book gives to others: its share file, its thumbnail, its pages as pictures.
 
+#include <linux/capability.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
 #include <cstring>
 
 #include "Kv4Prj/framework/test_pages.h"
@@ -7,6 +12,7 @@
 #include "foundation/pack_file.h"
 #include "platform/bytes.h"
 #include "testing/exiftool.h"
+#include "testing/fixture.h"
 #include "testing/full_disk.h"
 
 namespace {
@@ -376,6 +382,83 @@ TEST(ShareFile, TakesSoundsFromTheWorkFolder) {
     ASSERT_EQ(share.run(), kOk);
     EXPECT_EQ(readFile(share.intro) + readFile(share.sounds[0].path) + readFile(share.folder + "/sound_2.aac"),
               "introfirstsecond");
+}
+
+namespace {
+
+// As root a process opens every file; here it may open only what its rights allow. So may threads that it starts.
+class OwnRightsOnly {
+public:
+    OwnRightsOnly() {
+        syscall(SYS_capget, &m_header, m_before);
+        __user_cap_data_struct less[] = {m_before[0], m_before[1]};
+        less[0].effective &= ~(1u << CAP_DAC_OVERRIDE | 1u << CAP_DAC_READ_SEARCH);
+        syscall(SYS_capset, &m_header, less);
+    }
+    ~OwnRightsOnly() { syscall(SYS_capset, &m_header, m_before); }
+
+private:
+    __user_cap_header_struct m_header = {_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct m_before[2] = {};
+};
+
+struct BadPhoto {
+    const char* why;
+    void (*spoil)(const std::string& path);
+};
+
+const BadPhoto kBadPhotos[] = {
+    {"too large",
+     [](const std::string& path) {
+         // Its header claims 16384 x 16384 pixels. The checksum is that of these numbers.
+         const std::string small = path + ".png";
+         writePhoto(small, plainPicture(4, 4, kRed));
+         const std::string size("\0\0\x40\0\0\0\x40\0\x08\x02\0\0\0\x26\xaa\x87\xd3", 17);
+         writeFile(path, readFile(small).replace(16, size.size(), size));
+     }},
+    {"4:1:1", [](const std::string& path) { writeFile(path, readFile(fixturePath("411.jpg"))); }},
+    {"coded arithmetically", [](const std::string& path) { writeFile(path, readFile(fixturePath("arithmetic.jpg"))); }},
+    {"CMYK", [](const std::string& path) { writeFile(path, readFile(fixturePath("cmyk_header.jpg"))); }},
+    {"empty", [](const std::string& path) { writeFile(path, ""); }},
+    {"cut after the header",
+     [](const std::string& path) {
+         const std::string photo = readFile(path);
+         writeFile(path, photo.substr(0, photo.find("\xFF\xDA") + 20));
+     }},
+    {"deleted", [](const std::string& path) { std::filesystem::remove(path); }},
+    {"a folder",
+     [](const std::string& path) {
+         std::filesystem::remove(path);
+         std::filesystem::create_directory(path);
+     }},
+    {"without rights", [](const std::string& path) { chmod(path.c_str(), 0); }},
+    {"a text", [](const std::string& path) { writeFile(path, "Dear all, what a day it was"); }},
+};
+
+}  // namespace
+
+// Every second photo goes bad after the book was made.
+TEST(ShareFile, ShowsEachGoodPhotoAmongBadOnes) {
+    constexpr int kPhotos = 2 * std::size(kBadPhotos);
+    for (const BookKind kind : {BookKind::Printed, BookKind::LayFlat}) {
+        SCOPED_TRACE(uint32_t(kind));
+        BookShop shop({.kind = kind, .photos = kPhotos, .cellsFillPage = true});
+        ASSERT_NE(shop.create(), nullptr);
+        for (int photo = 0; photo < kPhotos; photo += 2) kBadPhotos[photo / 2].spoil(toUtf8(shop.photos[photo]));
+        const OwnRightsOnly rights;
+        Export share(shop);
+        share.lastCover = share.target;
+        ASSERT_EQ(share.run(), kOk);
+        const int sides = kind == BookKind::LayFlat ? 2 : 1;
+        for (int photo = 1; photo < kPhotos; photo += 2)
+            for (int side = 1; side <= sides; ++side) {
+                const std::string image = share.folder + numbered("/ScrapBook_%03d.jpg", sides * photo + side);
+                EXPECT_EQ(photoAtCentre(readPhoto(image), kPhotos), photo)
+                    << "after one that is " << kBadPhotos[photo / 2].why;
+            }
+        shop.framework->SaveThumbnail(wide(shop.folder / "thumb.jpg"));
+        EXPECT_EQ(readPhoto(shop.folder / "thumb.jpg").width, 320);
+    }
 }
 
 TEST(Thumbnail, ShowsTheFirstPhotoOrTheCover) {

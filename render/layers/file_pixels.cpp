@@ -31,7 +31,7 @@ Result CFileDataProvider::chooseZoom(__tag_size own) {
     ZEL_TRY(findPlacement(width / m_squeeze.across, height / m_squeeze.down, m_placement));
 
     const __tag_rect region = m_squeeze.sourceOf(m_placement.region, m_zoomed);
-    if (int64_t{widthOf(region)} * heightOf(region) * bytesPerPixel(colorId()) <= kMostDecodedBytes) return kOk;
+    if (areaOf(region) * bytesPerPixel(colorId()) <= kMostDecodedBytes) return kOk;
     m_zoomed = {std::clamp(CUtil::DoubleToMLongCeil(shownX), 1, own.cx),
                 std::clamp(CUtil::DoubleToMLongCeil(shownY), 1, own.cy)};
     m_squeeze = {};

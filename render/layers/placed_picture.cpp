@@ -3,6 +3,9 @@
 namespace DozezUveraEngine {
 namespace {
 
+// Turned, and up to twice as fine as the clip in both directions, a picture needs eight of its own for each pixel.
+constexpr int64_t kMostForAPixel = 16, kNeverTooMany = 8 << 20;
+
 // What was meant to be whole comes out of divisions a little beside it, and would blur a picture that is only moved.
 void snapToWholeNumbers(_tagMATRIX& m) {
     for (double* value : {&m.m00, &m.m01, &m.tx, &m.m10, &m.m11, &m.ty})
@@ -42,7 +45,7 @@ Result CManagedFileDataProvider::findPlacement(double extentX, double extentY, P
     // With the neighbours of its outermost pixels, a part comes out as it does in the whole.
     const __tag_rect all = {0, 0, CUtil::DoubleToMLongCeil(extentX), CUtil::DoubleToMLongCeil(extentY)};
     placement.region = intersect(widened(boxAround(clip(), back), 1), all);
-    return kOk;
+    return areaOf(placement.region) <= std::max(kMostForAPixel * areaOf(clip()), kNeverTooMany) ? kOk : kUnsupported;
 }
 
 Result CManagedFileDataProvider::decode(const Read& read, DataQuality quality, bool* isFullQuality) {

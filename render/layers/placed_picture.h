@@ -24,7 +24,7 @@ protected:
         _tagMATRIX toContext = {};
         __tag_rect region = {};  // of them, what the clip needs; empty when it shows none
     };
-    // 5 for a matrix without an inverse.
+    // 5 for a matrix without an inverse, 3 for one that squeezes far more pixels into the clip than it has.
     Result findPlacement(double extentX, double extentY, Placement& placement) const;
 
     // One step of a read: 0 while steps remain, then kFinished.

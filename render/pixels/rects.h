@@ -13,6 +13,7 @@ constexpr __tag_rect widened(const __tag_rect& rect, int32_t by) {
     return {rect.left - by, rect.top - by, rect.right + by, rect.bottom + by};
 }
 constexpr __tag_rect rectOf(__tag_size size) { return {0, 0, size.cx, size.cy}; }
+constexpr int64_t areaOf(const __tag_rect& rect) { return int64_t{widthOf(rect)} * heightOf(rect); }
 // The box around both. An empty rectangle adds nothing.
 __tag_rect around(const __tag_rect& a, const __tag_rect& b);
 

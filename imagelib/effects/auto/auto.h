@@ -137,8 +137,8 @@ ZEL_EXPORT Result MdDL_CreateParam(const MBITMAP* image, int32_t key, int32_t sh
 
 // --- Levels, shadows and highlights of packed RGB
 
-// Stretches each channel, in the result and on the plane. The image's own plane is the photo before all steps; it may
-// be missing, or the same.
+// Stretches each channel, in the result and on the plane, whether the photo needs it or not. The image's own plane is
+// the photo before all steps; it may be missing, or the same.
 ZEL_EXPORT Result GetAutolevelPara(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam* request,
                                    MIPAutoFixResult* result, const uint8_t* clipTable);
 ZEL_EXPORT Result GetShadowHighlightPara(const MBITMAP* image, const uint8_t* plane, const MIPAutoFixParam* request,

@@ -30,6 +30,8 @@ public:
                 break;
             case Step::Brightness:
                 request.brightness = measureBrightness(m_photo);
+                // Levels bring back black. To darken everything as well would turn white pages grey.
+                if (request.levelsFlag) request.brightness = std::max(request.brightness, 0);
                 break;
             case Step::Contrast:
                 const Levels levels = measureContrast(m_photo, brightness);

@@ -1,8 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstring>
 
-#include "imagelib/effects/auto/auto.h"
+#include "imagelib/effects/auto/measured.h"
 #include "imagelib/effects/test_runs.h"
 
 namespace {
@@ -53,7 +54,7 @@ void fixStepByStep(const MBITMAP& original, PaddedBitmap& picture, MIPAutoFixPar
         if (r.whiteLevel < 220) r.whiteLevel += 10;
     }
     AutoContrastProcess(image, plane, &r, nullptr);
-    if (r.levelsFlag) GetAutolevelPara(&original, plane, &r, &result, nullptr);
+    if (r.levelsFlag) effects::lookUpRgb(*image, effects::measureLevels(*image, original, result));
     if (r.shadows || r.highlights) GetShadowHighlightPara(image, plane, &r, &result);
     if (r.sharpnessFlag) GetAutoSharpPara(image, plane, &r, nullptr);
     result.blue = r.blue;
@@ -130,6 +131,38 @@ TEST(AutoFixAnalysis, FindsWhatADarkPhotoNeeds) {
         };
         EXPECT_GT(light(fixed), 1.3 * light(picture)) << std::hex << color;
         EXPECT_LT(yellow(fixed), 0.9 * yellow(picture)) << std::hex << color;
+    }
+}
+
+// Photos that use the range from black to white, with everything switched on.
+TEST(AutoFixAnalysis, LeavesGoodPhotosAlone) {
+    using Color = std::array<int, 3>;
+    struct Case {
+        const char* why;
+        Color dark, bright;
+        int bend;  // how many of the pixels are dark
+    };
+    constexpr Case kCases[] = {
+        {"greys", {5, 5, 5}, {250, 250, 250}, 1},
+        {"a dark room with a lamp", {0, 0, 0}, {250, 250, 250}, 4},
+        {"a blue sky", {5, 20, 40}, {70, 150, 250}, 1},
+        {"red cloth", {10, 0, 0}, {240, 20, 40}, 2},
+    };
+    for (const Case& c : kCases) {
+        const PaddedBitmap picture(kColorRgb24, 201, 64);
+        for (int x = 0; x <= 200; ++x)
+            for (int y = 0; y < 64; ++y)
+                for (size_t k = 0; k < 3; ++k)
+                    planesAt(picture, x, y).plane[0][k] =
+                        static_cast<uint8_t>(c.dark[k] + (c.bright[k] - c.dark[k]) * std::pow(x / 200.0, c.bend));
+        MIPAutoFixParam request = requestOf(63);
+        MIPAutoFixResult result = {};
+        ASSERT_EQ(MIP_GetAutoFixPara(&picture.bitmap, &request, &result), kOk);
+        const PaddedBitmap fixed = changedBy(sample(kEffectAutoFix, result), picture);
+        for (const int32_t x : {0, 50, 100, 150, 200})
+            for (int k = 0; k < 3; ++k)
+                EXPECT_NEAR(planesAt(fixed, x, 9).plane[0][k], planesAt(picture, x, 9).plane[0][k], 12)
+                    << c.why << ' ' << x << ' ' << k;
     }
 }
 

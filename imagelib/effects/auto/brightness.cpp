@@ -10,14 +10,26 @@ using namespace effects;
 namespace {
 
 // Photos around a middle grey are left alone.
-int32_t brightnessFor(const Bins& luma) {
-    const int64_t pixels = countOf(luma);
-    if (!pixels) return 0;
-    const double mean = static_cast<double>(sumOf(luma)) / static_cast<double>(pixels);
+int32_t brightnessAt(double mean) {
     double change = 0;
     if (mean < 120) change = 2.5 - 0.023 * mean;
     if (mean > 150) change = std::min(0.025 * (255 - mean) - 2.5, 0.0);
     return toI32(change * 100 / 3);
+}
+
+// A night with its lights is meant to be dark, and snow to be bright. So what the photo would still ask for with its
+// ends at black and white doesn't count. But the less of the range is used, the less that tells.
+int32_t brightnessFor(const LightRange& range) {
+    const auto& [luma, ends] = range;
+    const int64_t pixels = countOf(luma);
+    if (!pixels) return 0;
+    const double mean = static_cast<double>(sumOf(luma)) / static_cast<double>(pixels);
+    const int32_t brightness = brightnessAt(mean);
+    constexpr int32_t kEnough = 160;
+    const int32_t used = ends.high - ends.low;
+    if (!used) return brightness;
+    const int32_t meant = brightnessAt(255 * (mean - ends.low) / used) * std::min(used, kEnough) / kEnough;
+    return brightness - std::clamp(meant, std::min(brightness, 0), std::max(brightness, 0));
 }
 
 Result measureLuma(const MBITMAP* image, MIPAutoFixParam* request) {
@@ -40,7 +52,7 @@ Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixPara
 
 namespace effects {
 
-int32_t measureBrightness(const Photo& photo) { return brightnessFor(countLuma(photo)); }
+int32_t measureBrightness(const Photo& photo) { return brightnessFor(LightRange(photo)); }
 
 int32_t limitBrightness(int32_t brightness) { return std::clamp(brightness, -99, 399); }
 

@@ -36,6 +36,46 @@ TEST(AutoBrightness, FollowsTheMean) {
     EXPECT_EQ(brightness, 1000);
 }
 
+// Each photo has one grey, and a few pixels of another one.
+TEST(AutoBrightness, LeavesWhatIsMeantToBeDarkOrBright) {
+    struct Case {
+        const char* why;
+        uint8_t most, few;
+        int32_t expected;
+    };
+    constexpr Case kCases[] = {
+        {"a night with its lights", 20, 250, 0},
+        {"snow and a dark tree", 235, 10, 0},
+        {"greys in too little light", 60, 0, 37},
+        {"greys in haze", 190, 255, -29},
+    };
+    for (const Case& c : kCases)
+        for (const uint32_t colorId : {kColorBgr24, kColorYuvPlanar22}) {
+            const ExactBitmap picture(colorId, 100, 10);
+            paintHalves(picture.bitmap, c.most, c.most);
+            if (colorId == kColorBgr24)
+                paint(picture.bitmap, {c.few, c.few, c.few}, 0, 1);
+            else
+                paint(picture.bitmap, {c.few}, 0, 1);
+            MIPAutoFixParam request = {};
+            request.brightnessFlag = 1;
+            if (colorId == kColorBgr24)
+                GetAutoBrightnessPara(&picture.bitmap, picture.bitmap.plane[0], &request, nullptr);
+            else
+                AutoBriPara(&picture.bitmap, nullptr, &request, nullptr);
+            EXPECT_EQ(request.brightness, c.expected) << c.why;
+        }
+}
+
+TEST(AutoBrightness, KnowsBrightColours) {
+    const FlatPicture cloth(kColorRgb24, 100, 10, {240, 0, 20});
+    paint(cloth.bitmap, {90, 0, 10}, 0, 50);
+    MIPAutoFixParam request = {};
+    request.brightnessFlag = 1;
+    EXPECT_EQ(GetAutoBrightnessPara(&cloth.bitmap, cloth.bitmap.plane[0], &request, nullptr), kOk);
+    EXPECT_LE(request.brightness, 3);
+}
+
 TEST(AutoBrightness, MeasuresWhenAsked) {
     const FlatPicture black(kColorRgb24, 5, 3, {0, 0, 0});
     MIPAutoFixParam request = withBrightness(12);

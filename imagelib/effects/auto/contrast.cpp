@@ -15,7 +15,8 @@ struct Limit {
 };
 constexpr Limit kLimits[] = {{240, 250, 180}, {190, 230, 120}, {140, 200, 60}, {90, 160, 40}, {-1, 140, 30}};
 
-Levels levelsFor(const Bins& luma, int32_t brightness) {
+Levels levelsFor(const LightRange& range, int32_t brightness) {
+    const auto& [luma, ends] = range;
     const int64_t pixels = countOf(luma);
     if (!pixels) return kNoStretch;
     const int64_t mean = sumOf(luma) / pixels;
@@ -31,7 +32,7 @@ Levels levelsFor(const Bins& luma, int32_t brightness) {
         levels.low = (levels.low + toI32(15.0 * brightness / 100 + 7)) & 255;
         levels.high = (levels.high - toI32(10.0 * brightness / 100)) & 255;
     }
-    return levels;
+    return easeIn(levels, ends);
 }
 
 void store(Levels levels, MIPAutoFixParam& request) {
@@ -66,7 +67,7 @@ Result adjust(const MBITMAP* image, uint8_t* const* planes, const MIPAutoFixPara
 }  // namespace
 
 Levels effects::measureContrast(const Photo& photo, int32_t brightness) {
-    return levelsFor(countLuma(photo), brightness);
+    return levelsFor(LightRange(photo), brightness);
 }
 
 Result GetAutoContrastPara(const MBITMAP* image, const uint8_t* plane, MIPAutoFixParam* request, const uint8_t*,

@@ -30,6 +30,33 @@ Gains lightOf(MBITMAP photo) {
 
 bool isRange(const Levels& levels) { return levels.high > levels.low; }
 
+RgbCounts countCorrected(const Photo& photo) {
+    RgbCounters counters;
+    forEachRow(photo, [&](const PixelRow& row) {
+        forEachInTurn(row.count, [&](int32_t i, int turn) { counters.count(row.at(i), turn); });
+    });
+    return counters.joined();
+}
+
+// The result gets what the tables do.
+ChannelTables stretch(const RgbLevels& levels, MIPAutoFixResult& result) {
+    Stretch stretches[3];
+    ChannelTables tables;
+    for (size_t c = 0; c < levels.size(); ++c) {
+        // Where a channel hardly varies, both levels can lie in one bin, and then they cross.
+        if (isRange(levels[c])) stretches[c] = stretchOf(levels[c]);
+        tables[c] = tableOf(stretches[c]);
+    }
+    const auto& [red, green, blue] = stretches;
+    result.redGain = red.gain;
+    result.redOffset = red.offset;
+    result.greenGain = green.gain;
+    result.greenOffset = green.offset;
+    result.blueGain = blue.gain;
+    result.blueOffset = blue.offset;
+    return tables;
+}
+
 }  // namespace
 
 void effects::keepColors(const MBITMAP& photo, RgbLevels& levels) {
@@ -50,31 +77,22 @@ void effects::keepColors(const MBITMAP& photo, RgbLevels& levels) {
 }
 
 ChannelTables effects::measureLevels(const Photo& photo, const MBITMAP& original, MIPAutoFixResult& result) {
-    RgbCounters counters;
-    forEachRow(photo, [&](const PixelRow& row) {
-        forEachInTurn(row.count, [&](int32_t i, int turn) { counters.count(row.at(i), turn); });
-    });
-    const RgbCounts counts = counters.joined();
+    const RgbCounts before = countRgb(original), counts = countCorrected(photo);
     // Corrections make more levels of one colour.
-    const bool isOneColor = isPlain(countRgb(original));
-    RgbLevels levels;
-    for (size_t c = 0; c < levels.size(); ++c) levels[c] = getLimLevel(counts[c], 0.006, 0.006);
+    if (isPlain(before)) return stretch({}, result);
+    RgbLevels levels = {endsOf(counts[0]), endsOf(counts[1]), endsOf(counts[2])};
     keepColors(original, levels);
-    Stretch stretches[3];
-    ChannelTables tables;
-    for (size_t c = 0; c < levels.size(); ++c) {
-        // Where a channel hardly varies, both levels can lie in one bin, and then they cross.
-        if (isRange(levels[c]) && !isOneColor) stretches[c] = stretchOf(levels[c]);
-        tables[c] = tableOf(stretches[c]);
+    int32_t white = 0;
+    for (const Levels& channel : levels)
+        if (isRange(channel)) white = std::max(white, channel.high);
+    // The colour of the light is corrected whether the photo needs a stretch or not.
+    const Levels ends = endsOf(before);
+    for (Levels& channel : levels) {
+        if (!isRange(channel)) continue;
+        const Levels common = easeIn({white, channel.low}, ends);
+        channel = {common.high - (white - channel.high), common.low};
     }
-    const auto& [red, green, blue] = stretches;
-    result.redGain = red.gain;
-    result.redOffset = red.offset;
-    result.greenGain = green.gain;
-    result.greenOffset = green.offset;
-    result.blueGain = blue.gain;
-    result.blueOffset = blue.offset;
-    return tables;
+    return stretch(levels, result);
 }
 
 void effects::measureShadows(const Photo& photo, const MIPAutoFixParam& request, MIPAutoFixResult& result) {
@@ -97,8 +115,14 @@ void effects::measureShadows(const Photo& photo, const MIPAutoFixParam& request,
 Result GetAutolevelPara(const MBITMAP* image, uint8_t* plane, const MIPAutoFixParam*, MIPAutoFixResult* result,
                         const uint8_t*) {
     if (!image || !plane || !result) return kBadArgument;
-    const MBITMAP copy = withPlane(*image, plane);
-    lookUpRgb(copy, measureLevels(copy, image->plane[0] ? *image : copy, *result));
+    const MBITMAP copy = withPlane(*image, plane), &original = image->plane[0] ? *image : copy;
+    RgbLevels levels = {};
+    if (!isPlain(countRgb(original))) {
+        const RgbCounts counts = countRgb(copy);
+        for (size_t c = 0; c < levels.size(); ++c) levels[c] = getLimLevel(counts[c], 0.006, 0.006);
+        keepColors(original, levels);
+    }
+    lookUpRgb(copy, stretch(levels, *result));
     return kOk;
 }
 

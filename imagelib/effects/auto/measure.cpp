@@ -111,6 +111,42 @@ Levels getLimLevel(const Bins& bins, double highShare, double lowShare) {
     return {255 - binsAbove(highShare, bins.rbegin()), binsAbove(lowShare, bins.begin())};
 }
 
+Levels endsOf(const Bins& bins) {
+    const int64_t few = countOf(bins) / 10'000;
+    Levels ends = {255, 0};
+    for (int64_t sum = bins[255]; sum <= few && ends.high > 0; sum += bins[ends.high]) --ends.high;
+    for (int64_t sum = bins[0]; sum <= few && ends.low < 255; sum += bins[ends.low]) ++ends.low;
+    return ends;
+}
+
+Levels endsOf(const RgbCounts& counts) {
+    const Levels red = endsOf(counts[0]), green = endsOf(counts[1]), blue = endsOf(counts[2]);
+    return {std::max({red.high, green.high, blue.high}), std::min({red.low, green.low, blue.low})};
+}
+
+LightRange::LightRange(const Photo& photo) {
+    Bins turns[2] = {};
+    RgbCounters colors;
+    forEachRow(photo, [&](const PixelRow& row) {
+        uint8_t values[PixelRow::kMost];
+        lumaOf(row, values);
+        forEachInTurn(row.count, [&](int32_t i, int turn) {
+            ++turns[turn][values[i]];
+            colors.count(row.at(i), turn);
+        });
+    });
+    luma = joined(turns[0], turns[1]);
+    ends = endsOf(colors.joined());
+}
+
+Levels easeIn(Levels levels, Levels ends) {
+    // It sets in behind so many unused levels, and grows until it is whole.
+    constexpr int32_t kNone = 30, kWhole = 95;
+    const int32_t unused = std::clamp(std::max(ends.low, 255 - ends.high), kNone, kWhole);
+    const auto part = [&](int32_t change) { return change * (unused - kNone) / (kWhole - kNone); };
+    return {255 - part(255 - levels.high), part(levels.low)};
+}
+
 Stretch stretchOf(Levels levels) {
     if (levels.high == levels.low) return {};
     const double width = static_cast<double>(levels.high) - levels.low;

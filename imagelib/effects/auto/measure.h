@@ -221,6 +221,21 @@ struct Levels {
     int32_t high, low;
 };
 Levels getLimLevel(const Bins& bins, double highShare, double lowShare);
+// The brightest and the darkest value, but for one in 10,000: it may be noise.
+Levels endsOf(const Bins& bins);
+Levels endsOf(const RgbCounts& counts);  // of all channels
+
+// How much of the range from black to white a photo uses. Colours can be as bright as they can be and have little luma.
+struct LightRange {
+    LightRange(const Bins& counted) : luma(counted), ends(endsOf(luma)) {}
+    explicit LightRange(const Photo& photo);
+
+    Bins luma;
+    Levels ends;
+};
+// As much of a stretch as a photo with these ends needs: one that uses the range from black to white was meant to look
+// as it does.
+Levels easeIn(Levels levels, Levels ends);
 
 // Levels of red, green and blue, as far as they may lie apart without changing the colour of things: black is the same
 // for all, and white is what the light makes of it. Levels that cross stay.
