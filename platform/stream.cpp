@@ -53,11 +53,11 @@ uint32_t MStreamWrite(MStreamHandle stream, const void* buffer, uint32_t bytes) 
 int32_t MStreamSeek(MStreamHandle stream, uint32_t origin, int32_t offset) {
     if (!stream) return 1;
     switch (origin) {
-        case 0:
+        case kFromStart:
             return !stream->seek(offset);
-        case 1:
+        case kFromEnd:
             return !stream->seek(int64_t{stream->size()} + offset);
-        case 2:
+        case kFromHere:
             return !stream->seek(int64_t{stream->position()} + offset);
         default:
             return 1;

@@ -226,7 +226,7 @@ void combineRow(bool unites, uint8_t* out, const uint8_t* a, const WeightsOfA& w
 void combine(int32_t mode, const __tag_rect& area, const LAYER& out, const LAYER& a, const Weights& weightsOfA,
              const LAYER& b, const Weights& weightsOfB) {
     const int32_t width = widthOf(area);
-    const bool unites = mode == 2, plain = weightsOfA.plain() && weightsOfB.plain();
+    const bool unites = mode == kUniteMasks, plain = weightsOfA.plain() && weightsOfB.plain();
     for (int32_t y = area.top; y < area.bottom; ++y) {
         uint8_t* const to = pixelAt(out, area.left, y);
         const uint8_t* const rowOfA = pixelAt(a, area.left, y);

@@ -95,7 +95,7 @@ void UninitMergeEngine(MERGEENGINE* engine);
 bool MergeLayer(const MERGEENGINE* engine, const TRANSMERGE::LAYER* destination,
                 const TRANSMERGE::LAYER* destinationMask, const TRANSMERGE::LAYER* source,
                 const TRANSMERGE::LAYER* sourceMask, int32_t opacity, const __tag_rect* clip);
-// Mode 2 unites the masks, every other one intersects them.
+constexpr int32_t kUniteMasks = 2;  // every other mode intersects them
 bool MergeMask(const MERGEENGINE* engine, int32_t mode, const TRANSMERGE::LAYER* destination,
                const TRANSMERGE::LAYER* source, int32_t opacity, const __tag_rect* clip);
 // What only one of the masks covers goes to `out` as it is. Mind the order of the opacities.

@@ -42,7 +42,7 @@ void yglClear(GRender* render, const _GRGBA* colour) {
 
 int32_t yglBeginShape(GRender* render, uint32_t rule, _EFillLayer layer, const _RENDERPARAM* param) {
     if (!render || !render->canDraw) return 0;
-    const bool tests = param && param->kind == 1 && param->data;
+    const bool tests = param && param->kind == kTestPoint && param->data;
     render->mesh.BeginDraw(rule, layer, tests ? static_cast<const _GPOINT*>(param->data) : nullptr);
     return 1;
 }

@@ -90,7 +90,8 @@ enum _EFillLayer : uint8_t {
     kFillMulti = 2,  // the winding number selects the brush
 };
 
-// Kind 1 with a device point: the next shape is not drawn, yglEndShape answers whether the point lies in it.
+// With a device point: the next shape is not drawn, yglEndShape answers whether the point lies in it.
+constexpr uint32_t kTestPoint = 1;
 struct _RENDERPARAM {
     uint32_t kind;
     const void* data;

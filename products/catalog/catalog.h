@@ -63,8 +63,9 @@ enum EProductStatus : uint32_t {
     kProductGone = 3,
 };
 
-// Asks the application for a picture: (reserved, product id, index, local path, kind, user). Kind 0 is a small
-// picture, 1 a full one. The answer is not used.
+enum PictureKind : int32_t { kSmallPicture, kFullPicture, kPictureKinds };
+
+// Asks the application for a picture: (reserved, product id, index, local path, kind, user). The answer is not used.
 using DemoCallback = int32_t (*)(int32_t reserved, uint32_t product, int32_t index, const char16_t* path, int32_t kind,
                                  void* user);
 

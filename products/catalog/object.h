@@ -31,9 +31,8 @@ public:
     uint32_t catalog = 0;
     CQuvStringW code;
     CQuvStringW rootFolder;
-    // Small pictures, then full ones.
-    std::vector<CQuvStringW> addresses[2];
-    std::vector<CQuvStringW> paths[2];
+    std::vector<CQuvStringW> addresses[kPictureKinds];
+    std::vector<CQuvStringW> paths[kPictureKinds];
 };
 
 // Everything a catalogue file says.

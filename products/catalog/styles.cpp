@@ -11,7 +11,7 @@ namespace OrderProducts {
 void CStyleResource::MakeDstFilePath() {
     const CQuvStringW folder = MWFormat(u"%s/%u%s", rootFolder, catalog, code);
     MyFolderCreate(folder);
-    for (int kind = 0; kind < 2; ++kind) {
+    for (int kind = 0; kind < kPictureKinds; ++kind) {
         for (const CQuvStringW& address : addresses[kind]) {
             CQuvStringW& path = paths[kind].emplace_back(folder);
             path += PictureName(address);
@@ -52,7 +52,7 @@ Result CProductCatalog::GetSmallFileList(const char16_t* style, uint32_t catalog
 
 // All small pictures first, so that the shop has something to show soon.
 void CProductCatalog::handOutStyles(bool onlyMissing) {
-    for (int kind = 0; kind < 2; ++kind) {
+    for (int kind = 0; kind < kPictureKinds; ++kind) {
         std::deque<std::shared_ptr<CStyleResource>> queue;
         std::copy_if(m_styles.begin(), m_styles.end(), std::back_inserter(queue),
                      [&](const auto& style) { return onlyMissing || style->isNew; });
@@ -65,7 +65,7 @@ void CProductCatalog::handOutStyles(bool onlyMissing) {
                 });
             const bool isPriority = next != queue.end();
             if (!isPriority) next = queue.begin();
-            if (isPriority && kind == 1) {
+            if (isPriority && kind == kFullPicture) {
                 m_priorityCode.Release();
                 m_priorityCatalog = 0;
             }
@@ -80,7 +80,7 @@ void CProductCatalog::handOutStyles(bool onlyMissing) {
                 if (onlyMissing && PathFileExists(path)) continue;
                 callback(0, 0, static_cast<int32_t>(i), path, kind, context);
             }
-            if (kind == 1) style->isNew = false;
+            if (kind == kFullPicture) style->isNew = false;
         }
     }
 }

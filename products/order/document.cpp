@@ -49,11 +49,11 @@ const CQuvStringW* PropertyDocument::find(const char16_t* name) const {
 double PropertyDocument::toInch(double length) const {
     if (!std::isfinite(length)) return 0;
     switch (unit) {
-        case 1:
+        case UNIT_INCH:
             return length;
-        case 2:
+        case UNIT_MILLIMETRE:
             return length / 25.4;
-        case 3:
+        case UNIT_CENTIMETRE:
             return length / 2.54;
         default:
             return 0;

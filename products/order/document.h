@@ -5,6 +5,7 @@
 #include "foundation/geometry.h"
 #include "foundation/quv_string.h"
 #include "foundation/wide_string.h"
+#include "products/order/order_product.h"
 
 namespace Rovenqua {
 
@@ -33,7 +34,7 @@ public:
 
     int32_t dpi = 300;
     int32_t displayDpi = 200;
-    int32_t unit = 1;
+    int32_t unit = UNIT_INCH;
     ProjectEngine::tagDSIZE page{};
     ProjectEngine::tagDSIZE body{};
     ProjectEngine::tagDSIZE cover{};  // one panel

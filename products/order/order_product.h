@@ -32,6 +32,8 @@ enum BookType : int32_t {
     BOOK_LAST_PRINTED = BOOK_OTHER - 1,
 };
 
+enum LengthUnit : int32_t { UNIT_OTHER = 0, UNIT_INCH = 1, UNIT_MILLIMETRE = 2, UNIT_CENTIMETRE = 3 };
+
 namespace Rovenqua {
 
 struct IOrderProduct : IKvUnknown {
@@ -59,7 +61,7 @@ struct IOrderProduct : IKvUnknown {
     virtual int32_t GetDisplayDPI() = 0;
     virtual uint32_t GetMinQuality() = 0;
     virtual uint32_t GetMinIncrement() = 0;
-    // 1 inch, 2 millimetre, 3 centimetre, 0 anything else.
+    // A LengthUnit.
     virtual int32_t GetUnit() = 0;
     // The product that prices one further page.
     virtual uint32_t GetPageID() = 0;
