@@ -123,7 +123,8 @@ ZEL_EXPORT Result ContrastAdjust_NV21(const MBITMAP* image, uint8_t* const* plan
 // --- All of them
 
 // Measures what the flags ask for, each on the photo as the ones before would correct it, and makes the record of
-// auto-fix. Values whose flag is off are used as they are; the request comes back with all that were used. Takes
+// auto-fix. Values whose flag is off are used as they are; the request comes back with all that were used. Levels of
+// packed RGB correct the colour of the light, so the balance is 0 with them. Takes
 // 0x16000777, 0x16001777, 0x37000777, 0x37001777, 0x15000454, 0x15001454, and with any range bits 0x50000811 and
 // 0x70000002.
 ZEL_EXPORT Result MIP_GetAutoFixPara(const MBITMAP* image, MIPAutoFixParam* request, MIPAutoFixResult* result);

@@ -23,7 +23,11 @@ public:
     void measure(Step step, MIPAutoFixParam& request, int32_t brightness) const {
         switch (step) {
             case Step::Balance:
-                GetAutoColorBalancePara(&m_photo.bitmap, nullptr, &request, nullptr);
+                // Levels correct the colour of the light, too. Both together would do it twice.
+                if (request.levelsFlag)
+                    request.red = request.green = request.blue = 0;
+                else
+                    GetAutoColorBalancePara(&m_photo.bitmap, nullptr, &request, nullptr);
                 break;
             case Step::Saturation:
                 request.saturation = measureSaturation(m_photo);

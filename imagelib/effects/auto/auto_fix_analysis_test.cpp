@@ -35,7 +35,9 @@ bool areEqual(const auto& a, const auto& b) { return std::memcmp(&a, &b, sizeof 
 void fixStepByStep(const MBITMAP& original, PaddedBitmap& picture, MIPAutoFixParam& r, MIPAutoFixResult& result) {
     const MBITMAP* const image = &picture.bitmap;
     uint8_t* const plane = image->plane[0];
-    if (r.balanceFlag) {
+    if (r.balanceFlag && r.levelsFlag) {
+        r.red = r.green = r.blue = 0;
+    } else if (r.balanceFlag) {
         GetAutoColorBalancePara(image, plane, &r, nullptr);
         if (r.blue >= 0 && r.red <= 0) {
             r.blue = static_cast<int32_t>(r.blue / 2.5);
