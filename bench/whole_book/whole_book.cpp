@@ -11,6 +11,7 @@
 
 #include "bench/measure.h"
 #include "bench/whole_book/pages.h"
+#include "demo/test_theme.h"
 #include "jni/test_album.h"
 
 using namespace whole_book;
@@ -110,12 +111,13 @@ double difference(const Picture& a, const Picture& b) {
 
 int compare(const std::string& self) {
     const std::string tools = self.substr(0, self.rfind('/') + 1);
+    const TestTheme theme;
     const TestFolder folder;
     fs::create_directory(folder / "photos");
     for (int i = 0; i < kPhotos; ++i) fs::copy_file(ZEL_FIXTURES "/photo.jpg", folder / ("photos/" + photoName(i)));
     const auto command = [&](const std::string& program, const char* output) {
         fs::create_directory(folder / output);
-        return std::vector<std::string>{program, folder / "photos", ZEL_THEME, folder / output};
+        return std::vector<std::string>{program, folder / "photos", theme.path, folder / output};
     };
     auto withFaces = command(self, "faces");
     withFaces.push_back("faces");

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
 #include <random>
 
 #include "Kv4Prj/layout/cells/repack.h"
@@ -273,6 +275,17 @@ TEST(LayoutAlgorithms, AreFoundByTheirIdentifiers) {
     EXPECT_EQ(KVSMART::GetLayoutPtr(-1), nullptr);
     for (const auto& [photos, gap] : {std::pair(0, 0.026), {2, 0.026}, {3, 0.022}, {5, 0.014}, {6, 0.01}, {100, 0.01}})
         EXPECT_DOUBLE_EQ(KVSMART::GetCellsGap(photos), gap);
+}
+
+TEST(LayoutAlgorithms, AreAllInTheList) {
+    int32_t defined = 0;
+    for (const auto& file : std::filesystem::directory_iterator(ZEL_SOURCES "/Kv4Prj/layout/cells")) {
+        if (file.path().extension() != ".cpp") continue;
+        std::ifstream source(file.path());
+        for (std::string line; std::getline(source, line);)
+            defined += line.starts_with("extern const LayoutKind") && line.find("= {") != line.npos;
+    }
+    EXPECT_EQ(KVSMART::GetLayoutCount(), defined);
 }
 
 TEST(Mirroring, TurnsAGridOver) {
