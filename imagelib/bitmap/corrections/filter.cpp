@@ -62,6 +62,11 @@ Result s_GetAutoParm(uint32_t effectId, const MBITMAP* source, void* record, uin
     return kOk;
 }
 
+bool isGreyLight(const void* record) {
+    constexpr int32_t kNoGains[3] = {1024, 1024, 1024};
+    return std::memcmp(record, kNoGains, sizeof kNoGains) == 0;
+}
+
 template <class Record>
 Result filter(ZMCMHandle manager, const MBITMAP* source, uint32_t effectId, Record record, MBITMAP* destination,
               int32_t level = 0) {
@@ -90,7 +95,12 @@ Result MdUtilFilter(ZMCMHandle manager, const MBITMAP* source, uint32_t effectId
         return kBadArgument;
     if (!isFilter(effectId)) return kUnsupported;
     ZEL_TRY(s_GetAutoParm(effectId, source, param, paramSize, level));
-    return runEffect(manager, {effectId, param, paramSize}, *source, boundsOf(*source), *source, *destination);
+    MIPEffect effect = {effectId, param, paramSize};
+    // The table of gains lifts the shadows a little. A photo in grey light needs none.
+    MIPAutoExposureParam unchanged = {256, {}};
+    if (effectId == kEffectAutoColor && isGreyLight(param))
+        effect = {kEffectAutoExposure, &unchanged, sizeof unchanged};
+    return runEffect(manager, effect, *source, boundsOf(*source), *source, *destination);
 }
 
 Result MdUtilsAutoBrightnessFix(ZMCMHandle manager, const MBITMAP* source, MBITMAP* destination, int32_t level) {

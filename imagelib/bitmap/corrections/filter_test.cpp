@@ -34,6 +34,7 @@ TEST_F(CorrectionsTest, CorrectWhatTheyMeasure) {
     const Case kCases[] = {
         {"a warm cast", {130, 170, 200}, autoColor, {200, 200, 200}},
         {"a cold one", {200, 170, 150}, autoColor, {200, 200, 200}},
+        {"none, and dark", {12, 12, 12}, autoColor, {12, 12, 12}},
         {"too dark", {60, 60, 60}, brightness(10), {88, 88, 88}},
         {"half as much", {60, 60, 60}, brightness(5), {74, 74, 74}},
         {"the least level is 1", {60, 60, 60}, brightness(-9), {62, 62, 62}},

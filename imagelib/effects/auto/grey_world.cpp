@@ -10,62 +10,68 @@ namespace {
 constexpr int32_t kBlock = 16;
 
 struct Sums {
-    int64_t c[3] = {}, blocks = 0;
+    std::array<int64_t, 3> c = {};  // red, green and blue light
+    int64_t pixels = 0;
     void add(const Sums& other) {
-        for (int i = 0; i < 3; ++i) c[i] += other.c[i];
-        blocks += other.blocks;
+        for (size_t i = 0; i < c.size(); ++i) c[i] += other.c[i];
+        pixels += other.pixels;
     }
 };
-
-// The light of a block's pixels, but for those that are nearly black or burnt out.
-template <class Pixels>
-Sums sumBlock(const Pixels& pixels, const MBITMAP& image, int32_t left, int32_t top) {
-    const auto& light = linearLight();
-    Sums sums;
-    sums.blocks = 1;
-    for (int32_t y = top; y < top + kBlock - 1; ++y) {
-        const uint8_t* at = rowOf(image, 0, y) + static_cast<size_t>(left) * pixels.kBytes;
-        for (int32_t x = 0; x < kBlock; ++x, at += pixels.kBytes) {
-            const Pixel pixel = pixels.read(at);
-            const int32_t luma = Yuv8::luma(pixel);
-            if (luma < 10 || luma > 245) continue;
-            for (int i = 0; i < 3; ++i) sums.c[i] += light[pixel.c[i]];
-        }
-    }
-    return sums;
-}
 
 // Blocks that are nearly grey tell the colour of the light. All others have a colour of their own: a meadow is green.
 class GreyWorld {
 public:
-    void add(const Sums& block) {
+    template <class Pixels>
+    void addBlock(const Pixels& pixels, const MBITMAP& image, int32_t left, int32_t top) {
+        const auto& table = linearLight();
+        Sums block;
+        for (int32_t y = top; y < top + kBlock - 1; ++y) {
+            const uint8_t* at = rowOf(image, 0, y) + static_cast<size_t>(left) * pixels.kBytes;
+            for (int32_t x = 0; x < kBlock; ++x, at += pixels.kBytes) {
+                const Pixel pixel = pixels.read(at);
+                const auto& [red, green, blue] = pixel.c;
+                const Sums light = {{table[red], table[green], table[blue]}, 1};
+                // Some rows are enough to find white. A full channel doesn't tell how much light there was.
+                if (y % 4 == 0 && std::max({red, green, blue}) < 255)
+                    m_byDarkest[std::min({red, green, blue})].add(light);
+                const int32_t luma = Yuv8::luma(pixel);
+                if (luma >= 10 && luma <= 245) block.add(light);
+            }
+        }
         const auto& [red, green, blue] = block.c;
         const double toBlue = static_cast<double>(green) / static_cast<double>(blue),
                      toRed = static_cast<double>(green) / static_cast<double>(red);
-        if (toBlue > 0.5 && toBlue < 2 && toRed > 0.5 && toRed < 2)
-            m_grey[static_cast<size_t>((red + green + blue) / (3 * kBlock * (kBlock - 1)))].add(block);
+        if (toBlue > 0.5 && toBlue < 2 && toRed > 0.5 && toRed < 2) m_grey.add(block);
     }
-    // Light colours the clouds too. What the brightest tenth doesn't share is the colour of things, like a pale sky's.
+
+    // Light colours what is white, too. What white doesn't share is the colour of things, like a pale sky's.
     Gains gains() const {
-        Sums all, brightest;
-        for (const Sums& sums : m_grey) all.add(sums);
-        if (!all.blocks) return {1024, 1024, 1024};
-        for (auto sums = m_grey.rbegin(); 10 * brightest.blocks < all.blocks; ++sums) brightest.add(*sums);
-        double light[3];
-        for (int i = 0; i < 3; ++i) {
-            const auto besideGreen = [i](const Sums& sums) {
-                return static_cast<double>(sums.c[i]) / static_cast<double>(sums.c[1]);
+        Gains gains = {1024, 1024, 1024};
+        const Sums white = findWhite();
+        if (!m_grey.pixels || !std::ranges::min(white.c)) return gains;
+        const auto brightest = static_cast<size_t>(std::ranges::max_element(white.c) - white.c.begin());
+        for (size_t i = 0; i < gains.size(); ++i) {
+            const auto castOf = [&](const Sums& sums) {
+                return static_cast<double>(sums.c[brightest]) / static_cast<double>(sums.c[i]);
             };
-            const auto [least, most] = std::minmax({besideGreen(all), besideGreen(brightest)});
-            light[i] = std::clamp(1.0, least, most);
+            // Blocks with a strong cast don't count as grey, so it can be twice as strong as the others have it.
+            const double most = castOf(m_grey) * castOf(m_grey);
+            gains[i] = toI32(1024 * std::clamp(most, 1.0, castOf(white)) + 0.5);
         }
-        const double most = *std::ranges::max_element(light);
-        const auto gainOf = [most](double part) { return toI32(1024 * most / part + 0.5); };
-        return {gainOf(light[0]), gainOf(light[1]), gainOf(light[2])};
+        return gains;
     }
 
 private:
-    std::array<Sums, 256> m_grey;  // by their brightness
+    // One pixel of 1,000: those whose darkest channel is the brightest. A red thing is bright, but not white.
+    Sums findWhite() const {
+        Sums all, white;
+        for (const Sums& sums : m_byDarkest) all.add(sums);
+        for (size_t i = m_byDarkest.size(); i-- > 0 && 1000 * white.pixels <= all.pixels;) white.add(m_byDarkest[i]);
+        return white;
+    }
+
+    Sums m_grey;
+    std::array<Sums, 256> m_byDarkest;
 };
 
 Result measureLight(const MBITMAP* image, Gains& gains) {
@@ -77,7 +83,7 @@ Result measureLight(const MBITMAP* image, Gains& gains) {
         // The last full row of blocks does not count.
         for (int32_t row = 0; row < image->height / kBlock - 1; ++row)
             for (int32_t column = 0; column < image->width / kBlock; ++column)
-                world.add(sumBlock(pixels, *image, column * kBlock, row * kBlock));
+                world.addBlock(pixels, *image, column * kBlock, row * kBlock);
     });
     gains = world.gains();
     return kOk;

@@ -48,18 +48,27 @@ TEST(GreyWorld, TrustsGreyBlocks) {
 }
 
 // A sky may be pale blue. Only in blue light are its clouds blue too.
-TEST(GreyWorld, AsksTheBrightestGreys) {
-    FlatPicture picture(kColorBgr24, 160, 64, {210, 180, 150});
-    const auto blueGain = [&] {
+TEST(GreyWorld, AsksWhatIsWhite) {
+    struct Case {
+        const char* why;
+        std::initializer_list<uint8_t> most, tenth;  // blue, green, red
+        std::array<int32_t, 3> gains;                // red, green, blue
+    };
+    const Case kCases[] = {
+        {"blue light", {210, 180, 150}, {210, 180, 150}, {2153, 1448, 1024}},
+        {"a blue sky with a white cloud", {210, 180, 150}, {230, 230, 230}, {1024, 1024, 1024}},
+        {"a cloud that is a little blue", {210, 180, 150}, {240, 230, 220}, {1242, 1125, 1024}},
+        {"a burnt-out lamp isn't white", {210, 180, 150}, {255, 255, 255}, {2153, 1448, 1024}},
+        {"nor is a red ball", {200, 200, 200}, {20, 30, 250}, {1024, 1024, 1024}},
+        {"a lamp so strong that white isn't grey", {90, 120, 130}, {120, 190, 230}, {1024, 1444, 4309}},
+    };
+    for (const Case& c : kCases) {
+        FlatPicture picture(kColorBgr24, 160, 64, c.most);
+        paint(picture.bitmap, c.tenth, 0, 16);
         std::array<int32_t, 3> gains = {};
         EXPECT_EQ(MIP_GetAutoColorFormula(&picture.bitmap, nullptr, gains.data()), kOk);
-        return 1024.0 * gains[2] / gains[1];
-    };
-    EXPECT_LT(blueGain(), 800);
-    paint(picture.bitmap, {230, 230, 230}, 0, 16);
-    EXPECT_EQ(blueGain(), 1024);
-    paint(picture.bitmap, {240, 230, 220}, 0, 16);
-    EXPECT_NEAR(blueGain(), 930, 10);
+        EXPECT_EQ(gains, c.gains) << c.why;
+    }
 }
 
 TEST(GreyWorld, LeavesTheAnswerAfterAFailure) {

@@ -68,7 +68,7 @@ void effects::keepColors(const MBITMAP& photo, RgbLevels& levels) {
         if (levels[c].high > white) brightest = c;
         white = std::max(white, levels[c].high);
     }
-    // Blocks with a strong cast don't count as grey, so it can be twice as strong as measured.
+    // Not every photo has something white, so the light can be twice as strong as measured.
     const Gains light = lightOf(photo);
     const double cast = static_cast<double>(std::ranges::max(light)) / light[brightest];
     const int32_t leastWhite = toI32(255 * storedOf(linearOf(white / 255.0) / (cast * cast)) + 0.5);
