@@ -213,6 +213,22 @@ TEST(EditedPages, MoveAPhotoBeforeItIsRead) {
     EXPECT_LE(difference(sharp, book.leave()), 0.1);
 }
 
+// A phone is turned with a finger on the photo.
+TEST(EditedPages, FollowAFingerThatStaysWhileTheBookMoves) {
+    EditedAlbum book;
+    book.openAt(4);
+    book.album->EntryEdit();
+    book.settle();
+    book.album->OnScroll(kStart, 320, 400, 320, 400, 0, 0);
+    book.album->SetDisplayArea(100, 0, 900, 800);
+    const Picture before = book.settle();
+    book.album->OnScroll(kMove, 450, 400, 510, 400, -60, 0);
+    EXPECT_GT(difference(book.settle(), before), 0.5);
+    book.album->OnScroll(kEnd, 510, 400, 510, 400, 0, 0);
+    const Picture moved = book.settle();
+    EXPECT_LE(difference(moved, book.leave()), 0.1);
+}
+
 TEST(EditedPages, MoveAPhotoWithoutAFrameAsAWhole) {
     BookSetup setup;
     setup.cells = {0, 0, 0, 0};
