@@ -213,6 +213,23 @@ TEST(EditedPages, MoveAPhotoBeforeItIsRead) {
     EXPECT_LE(difference(sharp, book.leave()), 0.1);
 }
 
+TEST(EditedPages, ShowAPhotoThatIsDroppedWhileTheyAreLeft) {
+    EditedAlbum book;
+    book.openAt(4);
+    book.album->EntryEdit();
+    std::thread drop;
+    {
+        const ProjectGuard guard;
+        drop = std::thread([&] { book.album->OnDragDrop(book.photos[9], 320, 400); });
+        while (!projectLock().isWanted()) std::this_thread::yield();
+        book.album->ExitEdit();
+    }
+    drop.join();
+    book.expectSpread(BookFiles::colorOf(9), BookFiles::colorOf(3));
+    book.leave();
+    book.expectSpread(BookFiles::colorOf(9), BookFiles::colorOf(3));
+}
+
 // A phone is turned with a finger on the photo.
 TEST(EditedPages, FollowAFingerThatStaysWhileTheBookMoves) {
     EditedAlbum book;
