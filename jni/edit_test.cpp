@@ -215,7 +215,7 @@ TEST(EditedPages, MoveAPhotoBeforeItIsRead) {
 
 TEST(EditedPages, ShowAPhotoThatIsDroppedWhileTheyAreLeft) {
     EditedAlbum book;
-    book.openAt(4);
+    book.album->SeekTo(4);
     book.album->EntryEdit();
     std::thread drop;
     {
@@ -233,16 +233,15 @@ TEST(EditedPages, ShowAPhotoThatIsDroppedWhileTheyAreLeft) {
 // A phone is turned with a finger on the photo.
 TEST(EditedPages, FollowAFingerThatStaysWhileTheBookMoves) {
     EditedAlbum book;
-    book.openAt(4);
+    book.album->SeekTo(4);
     book.album->EntryEdit();
-    book.settle();
     book.album->OnScroll(kStart, 320, 400, 320, 400, 0, 0);
     book.album->SetDisplayArea(100, 0, 900, 800);
     const Picture before = book.settle();
     book.album->OnScroll(kMove, 450, 400, 510, 400, -60, 0);
-    EXPECT_GT(difference(book.settle(), before), 0.5);
+    const Picture moved = book.picture();
+    EXPECT_GT(difference(moved, before), 0.5);
     book.album->OnScroll(kEnd, 510, 400, 510, 400, 0, 0);
-    const Picture moved = book.settle();
     EXPECT_LE(difference(moved, book.leave()), 0.1);
 }
 
