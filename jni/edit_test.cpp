@@ -213,6 +213,38 @@ TEST(EditedPages, MoveAPhotoBeforeItIsRead) {
     EXPECT_LE(difference(sharp, book.leave()), 0.1);
 }
 
+TEST(EditedPages, ShowAPhotoThatIsDroppedWhileTheyAreLeft) {
+    EditedAlbum book;
+    book.album->SeekTo(4);
+    book.album->EntryEdit();
+    std::thread drop;
+    {
+        const ProjectGuard guard;
+        drop = std::thread([&] { book.album->OnDragDrop(book.photos[9], 320, 400); });
+        while (!projectLock().isWanted()) std::this_thread::yield();
+        book.album->ExitEdit();
+    }
+    drop.join();
+    book.expectSpread(BookFiles::colorOf(9), BookFiles::colorOf(3));
+    book.leave();
+    book.expectSpread(BookFiles::colorOf(9), BookFiles::colorOf(3));
+}
+
+// A phone is turned with a finger on the photo.
+TEST(EditedPages, FollowAFingerThatStaysWhileTheBookMoves) {
+    EditedAlbum book;
+    book.album->SeekTo(4);
+    book.album->EntryEdit();
+    book.album->OnScroll(kStart, 320, 400, 320, 400, 0, 0);
+    book.album->SetDisplayArea(100, 0, 900, 800);
+    const Picture before = book.settle();
+    book.album->OnScroll(kMove, 450, 400, 510, 400, -60, 0);
+    const Picture moved = book.picture();
+    EXPECT_GT(difference(moved, before), 0.5);
+    book.album->OnScroll(kEnd, 510, 400, 510, 400, 0, 0);
+    EXPECT_LE(difference(moved, book.leave()), 0.1);
+}
+
 TEST(EditedPages, MoveAPhotoWithoutAFrameAsAWhole) {
     BookSetup setup;
     setup.cells = {0, 0, 0, 0};

@@ -96,6 +96,24 @@ TEST(Faces, PlacePhotosAlikeWhoeverFoundThemFirst) {
     EXPECT_FALSE(pages == pagesWith(0, false)) << "nobody looked";
 }
 
+TEST(Faces, PlaceSharedPhotosAlsoWhenTheViewFindsThemMeanwhile) {
+    struct Beside : FoundFaces {
+        bool IsFacesDetectDone(const char16_t* path) override {
+            static constexpr __tag_rect kFace = {450, 300, 550, 400};
+            const bool wasDone = FoundFaces::IsFacesDetectDone(path);
+            if (!wasDone) AddFaceInfo(path, &kFace, 1);
+            return wasDone;
+        }
+    };
+    TestAlbum book(plainAlbum(BookKind::Printed, 4));
+    writePhoto(toUtf8(book.photos[1]), quartersPicture(1000, 2000, {kRed, kRed, kBlue, kBlue}));
+    ASSERT_GT(book.create(), 0);
+    book.album->Reset();
+    book.album->SetFaceDetectListener(std::make_shared<Beside>());
+    const Picture page = readPhoto(share(book) + "/ScrapBook_002.jpg");
+    EXPECT_TRUE(hasColor(page, page.width / 2, page.height * 9 / 10, kRed));
+}
+
 TEST(Faces, AreSearchedWhileOthersHaveTheBook) {
     struct Asking : FoundFaces {
         Result AddFaceInfo(const char16_t* path, const __tag_rect* faces, int32_t count) override {

@@ -22,7 +22,7 @@ void ProjectLock::lock() {
 void ProjectLock::lockLast() {
     std::unique_lock held(m_mutex);
     if (m_depth == 0 || m_holder != std::this_thread::get_id()) {
-        m_free.wait(held, [this] { return m_depth == 0 && m_waiting == 0; });
+        m_free.wait(held, [this] { return m_depth == 0 && m_waiting == 0 && m_returning == 0; });
         m_holder = std::this_thread::get_id();
     }
     ++m_depth;
@@ -44,8 +44,10 @@ void ProjectLock::letOthersIn() {
     std::unique_lock held(m_mutex);
     if (m_waiting == 0) return;
     const int depth = std::exchange(m_depth, 0);
+    ++m_returning;
     m_free.notify_all();
     m_free.wait(held, [this] { return m_depth == 0 && m_waiting == 0; });
+    --m_returning;
     m_holder = std::this_thread::get_id();
     m_depth = depth;
 }
@@ -57,7 +59,7 @@ bool ProjectLock::isMine() const {
 
 bool ProjectLock::isWanted() const {
     const std::lock_guard held(m_mutex);
-    return m_waiting > 0;
+    return m_waiting > 0 || m_returning > 0;
 }
 
 void ProjectLock::later(Reference reference) {

@@ -26,7 +26,8 @@ public:
     // For the provider's threads, who take it again and again: everybody else who waits goes first.
     void lockLast();
     void unlock();
-    // Has all who wait go first, in the middle of long work that can be left for a moment.
+    // Has all who wait go first, in the middle of long work that can be left for a moment. The provider's threads still
+    // go after it.
     void letOthersIn();
     bool isMine() const;
     // Whether somebody waits who goes before the provider's threads.
@@ -52,7 +53,8 @@ private:
     std::condition_variable m_free;
     std::thread::id m_holder;
     int m_depth = 0;
-    int m_waiting = 0;  // not counting those who go last
+    int m_waiting = 0;    // not counting those who go last
+    int m_returning = 0;  // those who have let others in
     std::vector<Reference> m_references;
 };
 

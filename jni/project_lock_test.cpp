@@ -80,6 +80,29 @@ TEST(ProjectLock, LetsOthersInBetweenTheStepsOfLongWork) {
     other.join();
 }
 
+TEST(ProjectLock, GoesOnWithLongWorkBeforeTheNextPage) {
+    std::atomic<int> started = 0;
+    std::atomic<bool> stop = false;
+    std::thread pages([&] {
+        while (!stop) {
+            const ProjectGuard guard(ProjectGuard::kLast);
+            ++started;
+            std::this_thread::sleep_for(1ms);
+        }
+    });
+    for (int i = 0; i < 20; ++i) {
+        const ProjectGuard guard;
+        std::thread other([] { const ProjectGuard guard; });
+        while (!projectLock().isWanted()) std::this_thread::yield();
+        const int before = started;
+        projectLock().letOthersIn();
+        EXPECT_EQ(started, before);
+        other.join();
+    }
+    stop = true;
+    pages.join();
+}
+
 TEST(Worker, CanHoldTheLastReferenceToItsOwner) {
     struct Owner {
         explicit Owner(std::atomic<bool>& ended) : ended(ended) {}

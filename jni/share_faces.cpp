@@ -89,7 +89,8 @@ bool ShareFaces::place(IKv4Prj& book, int32_t index) {
         const ProjectPause pause;
         return m_search.await(photos);
     };
-    if (!await()) return false;
+    const bool found = await();
+    // Also without: the view may have been faster.
     placePhotos(*page);
-    return true;
+    return found;
 }

@@ -15,6 +15,11 @@ namespace {
 
 int threads() { return static_cast<int>(std::distance(std::filesystem::directory_iterator("/proc/self/task"), {})); }
 
+int roundsOr(int usual) {
+    const char* const wanted = std::getenv("ZEL_MUTATIONS");
+    return wanted ? std::atoi(wanted) : usual;
+}
+
 // An album that several threads use and replace, as Java's object holds it.
 class HeldAlbum {
 public:
@@ -135,8 +140,7 @@ TEST(Threads, MoveNoPageOfABookThatWasOpenedMeanwhile) {
 }
 
 TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
-    const char* const wanted = std::getenv("ZEL_MUTATIONS");
-    const int rounds = wanted ? std::atoi(wanted) : 50;
+    const int rounds = roundsOr(50);
     const BookFiles files(plainAlbum(BookKind::Printed, 6));
     const std::string saved = files.folder / "saved.qrv", shared = files.folder / "share.jpg",
                       work = files.folder / "work";
@@ -204,14 +208,17 @@ TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
             }
             surface.letGo();
         });
-        std::thread calling([&] {
-            Random random(static_cast<uint32_t>(round + 1));
-            for (int call = 0; call < 12; ++call)
+        // Two of them, so that the book changes while it is shared or saved.
+        const auto call = [&](int seed) {
+            Random random(static_cast<uint32_t>(seed));
+            for (int i = 0; i < 12; ++i)
                 if (const auto album = held.get()) calls[random() % std::size(calls)](*album, random);
-        });
+        };
+        std::thread calling(call, round + 1), beside(call, round + 10001);
         std::this_thread::sleep_for(std::chrono::milliseconds(round * 7 % 100));
         held.set(nullptr);
         calling.join();
+        beside.join();
         done = true;
         draws.join();
         held.set(nullptr);
@@ -222,6 +229,61 @@ TEST(Threads, MayDrawCallAndReleaseAtTheSameTime) {
         for (int i = 0; i < 4000 && threads() > before; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(5));
         ASSERT_LE(threads(), before) << "after round " << round;
     }
+}
+
+// Each page is sent as it was at some moment, whatever fingers do meanwhile.
+TEST(Threads, ShareABookThatIsBeingChanged) {
+    const int rounds = roundsOr(3);
+    AlbumOnScreen book(plainAlbum(BookKind::Printed, 12));
+    book.album->SetFaceDetectListener(std::make_shared<FoundFaces>());
+    const int32_t pages = book.create();
+    const std::string saved = book.folder / "saved.qrv", target = book.folder / "share.jpg",
+                      work = book.folder / "work";
+    std::filesystem::create_directory(work);
+    writePhoto(target, plainPicture(16, 16, kGrey));
+
+    std::atomic<bool> done = false;
+    std::thread shares([&] {
+        for (int round = 0; round < rounds; ++round) {
+            EXPECT_EQ(book.album->CreateShareFile(target.c_str(), work.c_str(), 80, kShare320, nullptr, nullptr,
+                                                  nullptr, nullptr, {}),
+                      kOk);
+            for (int page = 2; page < 12; ++page) {
+                const Picture shown =
+                    readPhoto(work + (page < 10 ? "/ScrapBook_00" : "/ScrapBook_0") + std::to_string(page) + ".jpg");
+                const bool hasPhoto = std::ranges::any_of(std::array{page, page + 1}, [&](int photo) {
+                    return hasColor(shown, shown.width / 2, shown.height / 2, BookFiles::colorOf(photo - 1), 12);
+                });
+                EXPECT_TRUE(hasPhoto) << page;
+            }
+        }
+        done = true;
+    });
+    std::thread changes([&] {
+        std::minstd_rand random(1);
+        const std::function<void()> calls[] = {
+            [&] { book.album->SaveAs(wide(saved)); },
+            [&] { book.album->SaveThumbnail(wide(book.folder / "thumbnail.jpg")); },
+            [&] { book.album->ExitEdit(); },
+            [&] { book.album->SeekTo(int32_t(random() % 12)); },
+            [&] { EXPECT_EQ(book.album->GetBookPageNum(), pages); },
+            [&] {
+                const int32_t right = book.album->GetPos();
+                book.album->EntryEdit();
+                // The left page's own photo, or its neighbour's.
+                if (right >= 4 && right <= 12) book.album->OnDragDrop(book.photos[right - 2 + random() % 2], 320, 400);
+            },
+            [&] {
+                book.album->EntryEdit();
+                for (const int phase : {kGestureStart, kGestureMove, kGestureMove, kGestureEnd})
+                    book.album->OnScroll(kScrollObject | phase, 320, 400, 325, 400, 5, 5);
+            },
+        };
+        while (!done) calls[random() / 7 % std::size(calls)]();
+    });
+    while (!done) book.frame();
+    shares.join();
+    changes.join();
 }
 
 #endif

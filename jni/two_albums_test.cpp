@@ -173,4 +173,35 @@ TEST(TwoAlbums, MayBeUsedInsideEachOthersCalls) {
     EXPECT_EQ(book.album->GetUserPhotoCount(), 4);
 }
 
+// An application has one folder for what it sends.
+TEST(TwoAlbums, ShareOneAfterTheOtherFromOneFolder) {
+    struct Other : IAlbumListener {
+        void notify(DodivEventCode code, int32_t, int32_t, const char16_t*) override {
+            if (code != kEventShareProgress) return;
+            EXPECT_EQ(share(album, "other.jpg"), kNotReady);
+        }
+        Result share(TestAlbum& from, const std::string& name) const {
+            const std::string target = folder / name;
+            writePhoto(target, plainPicture(32, 32, kGrey));
+            return from.album->CreateShareFile(target.c_str(), work.c_str(), 80, kShare320, nullptr, nullptr, nullptr,
+                                               nullptr, {});
+        }
+        const TestFolder folder;
+        const std::string work = folder / "work";
+        TestAlbum album{plainAlbum(BookKind::Printed, 4)};
+    };
+    const auto other = std::make_shared<Other>();
+    std::filesystem::create_directory(other->work);
+    other->album.create();
+    TestAlbum book(plainAlbum(BookKind::Printed, 12));
+    book.create();
+    book.album->SetListener(other);
+    EXPECT_EQ(other->share(book, "share.jpg"), kOk);
+    for (int page = 0; page < book.album->GetBookPageNum(); ++page)
+        EXPECT_TRUE(std::filesystem::exists(other->work + (page < 10 ? "/ScrapBook_00" : "/ScrapBook_0") +
+                                            std::to_string(page) + ".jpg"))
+            << page;
+    EXPECT_EQ(other->share(other->album, "other.jpg"), kOk);
+}
+
 #endif

@@ -13,3 +13,8 @@ int main(int count, char** arguments) {
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
     return "leak:libfontconfig\n";
 }
+
+// The OpenGL driver is compiled without the thread sanitizer, which so sees half of its locking.
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions() {
+    return "race:swrast_dri.so\n";
+}

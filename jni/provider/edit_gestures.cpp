@@ -227,7 +227,8 @@ void CDataProvider::Rooms::moveHeldPhoto(const std::function<void(ITransform&)>&
     const CSimpleLock guard(&lock);
     lastStep = MGetCurTimeStamp();
     EditObject* const record = recordOf(gestures.photo);
-    if (const auto place = placeOf(*photo); place && record && record->held) record->held = place;
+    // The page may have been prepared anew under the finger, in another size.
+    if (const auto place = placeOf(*photo); place && record && record->layer) record->held = place;
 }
 
 bool CDataProvider::OnMultiTouchMove(int32_t pageA, int32_t xA, int32_t yA, int32_t pageB, int32_t xB, int32_t yB,

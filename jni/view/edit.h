@@ -16,7 +16,7 @@ class EditMode {
 public:
     bool isOn() const { return m_isOn; }
     // After the last change was shown.
-    bool isLeaving() const { return m_isLeaving; }
+    bool hasLeft() const { return m_isLeaving && m_changed.empty() && m_awaited.empty(); }
     void enter() {
         m_isOn = true;
         m_isLeaving = false;

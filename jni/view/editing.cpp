@@ -72,11 +72,13 @@ void CGLEngine::EditInvalidatePage() {
 
 // The application waits for the event at its end, also when it had not entered.
 void CGLEngine::ExitEdit() {
-    EditInvalidatePage();
     EventsToSend events(m_state->listener);
-    const std::lock_guard guard(m_state->lock);
-    m_state->edit.leave();
     events.add(kEventRedraw);
+    {
+        const std::lock_guard guard(m_state->lock);
+        m_state->edit.leave();
+    }
+    EditInvalidatePage();
 }
 
 bool CGLEngine::IsEditState() { return m_state->answers.isEdited; }
@@ -127,12 +129,16 @@ void CGLEngine::markChanged(int32_t page) {
     EventsToSend events(s.listener);
     events.add(kEventRedraw);
     if (page < 0) return;
+    bool isInSight = false;
     {
         const std::lock_guard guard(s.lock);
-        if (s.mode == kPageView && s.book.positionOf(page) == s.position) return s.edit.change(s.book, page);
+        isInSight = s.mode == kPageView && s.book.positionOf(page) == s.position;
+        if (isInSight) s.edit.change(s.book, page);
     }
     // The book has moved on meanwhile, or the grid is open, so nobody waits for this page.
-    s.provider.InvalidatePage(page);
+    if (!isInSight) return s.provider.InvalidatePage(page);
+    // Whoever left edit mode meanwhile did not know of it.
+    if (!IsEditState()) EditInvalidatePage();
 }
 
 int32_t CGLEngine::clickText(float x, float y) {

@@ -103,7 +103,7 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     State& s = *m_state;
     const std::lock_guard guard(s.lock);
     if (!s.painter.isSetUp()) return Grid::kNothing;
-    if (s.edit.isLeaving() && !s.edit.isAwaiting()) {
+    if (s.edit.hasLeft()) {
         s.provider.deleteEditTexture();
         s.edit.end();
         events.add(kEventEditLeft);

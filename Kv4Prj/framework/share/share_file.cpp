@@ -6,6 +6,7 @@
 #include <functional>
 #include <list>
 #include <memory>
+#include <mutex>
 
 #include "Kv4Prj/framework/share/exports.h"
 #include "Kv4Prj/framework/share/page_pictures.h"
@@ -219,6 +220,9 @@ struct alignas(FOJ::_tagInsertHeader) ShareRecord {
 };
 
 Result packInto(const std::string& target, const char* folder, int32_t images) {
+    // The pack has the same name for all albums that share into one folder.
+    static std::mutex oneAtATime;
+    const std::lock_guard guard(oneAtATime);
     const std::string pack = target.substr(0, target.rfind('/') + 1) + kPackName;
     const std::u16string widePack = toUtf16(pack), wideTarget = toUtf16(target);
     if (const int32_t failure = CKVPackFile().Pack(toUtf16(folder).c_str(), widePack.c_str())) {
@@ -249,6 +253,11 @@ Result CKv4FrameWork::CreateShareFile(const char* target, const char* folder, in
         return kNotReady;
     }
     if (!target || !folder) return kBadArgument;
+    const FolderClaim claim(folder);
+    if (!claim) {
+        logFailure("CreateShareFile: another book is being shared from this folder");
+        return kNotReady;
+    }
     const ShareOrder order = {target, folder, textOf(intro), textOf(music), textOf(extra), textOf(lastCover), sounds};
     const SharedPhotos photos(*book);
     ShareFolder work(folder, order.sources());

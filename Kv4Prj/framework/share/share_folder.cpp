@@ -3,6 +3,8 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <mutex>
+#include <set>
 #include <string_view>
 
 #include "Kv4Prj/framework/log.h"
@@ -45,7 +47,23 @@ bool isOfAnExport(std::string_view name) {
     return leftByKilledProcess || isNumbered(name, "ScrapBook_", ".jpg") || isNumbered(name, "sound_", ".aac");
 }
 
+std::mutex g_claimLock;
+std::set<std::pair<dev_t, ino_t>> g_claimed;
+
 }  // namespace
+
+FolderClaim::FolderClaim(const std::string& folder) {
+    struct stat found = {};
+    stat(folder.c_str(), &found);
+    m_folder = {found.st_dev, found.st_ino};
+    const std::lock_guard guard(g_claimLock);
+    m_isOurs = g_claimed.insert(m_folder).second;
+}
+
+FolderClaim::~FolderClaim() {
+    const std::lock_guard guard(g_claimLock);
+    if (m_isOurs) g_claimed.erase(m_folder);
+}
 
 ShareFolder::ShareFolder(std::string path, std::vector<std::string> sources)
     : m_path(std::move(path)), m_sources(std::move(sources)) {}

@@ -1,9 +1,28 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/result.h"
+
+// Two albums may share at the same time, but not from one folder: each would send pages of the other one's book.
+class FolderClaim {
+public:
+    explicit FolderClaim(const std::string& folder);
+    ~FolderClaim();
+    FolderClaim(const FolderClaim&) = delete;
+    FolderClaim& operator=(const FolderClaim&) = delete;
+
+    // False while another one has the folder.
+    explicit operator bool() const { return m_isOurs; }
+
+private:
+    std::pair<dev_t, ino_t> m_folder;
+    bool m_isOurs;
+};
 
 // The work folder of one export: its files, and their description "info.ini". Paths are UTF-8.
 class ShareFolder {
