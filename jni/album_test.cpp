@@ -40,7 +40,6 @@ TEST(Album, HasNoPagesAfterAFailure) {
     EXPECT_EQ(book.create(), 24);
 }
 
-// As somebody does who looks at another book, and goes back.
 TEST(Album, FindsTemplatesInAFolderThatEndsWithASlash) {
     TestAlbum book;
     book.album->SetContentPath(wide(book.folder / ""));
@@ -49,6 +48,7 @@ TEST(Album, FindsTemplatesInAFolderThatEndsWithASlash) {
         EXPECT_EQ(book.album->CreateBook(wide(path), nullptr), 24) << path;
 }
 
+// As somebody does who looks at another book, and goes back.
 TEST(Album, GoesOnAfterASecondOneHasEnded) {
     TestAlbum book;
     EXPECT_EQ(book.create(), 24);

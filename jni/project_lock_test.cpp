@@ -10,27 +10,44 @@
 
 using namespace std::chrono_literals;
 
-TEST(ProjectLock, LetsWhoeverWaitsGoBeforeTheNextPage) {
+namespace {
+
+// Draws one page after the other, and lets everybody else go first.
+class Pages {
+public:
+    explicit Pages(std::chrono::milliseconds each)
+        : m_thread([this, each] {
+              while (!m_stop) {
+                  const ProjectGuard guard(ProjectGuard::kLast);
+                  ++started;
+                  std::this_thread::sleep_for(each);
+              }
+          }) {}
+    ~Pages() {
+        m_stop = true;
+        m_thread.join();
+    }
+
     std::atomic<int> started = 0;
-    std::atomic<bool> stop = false;
-    std::thread pages([&] {
-        while (!stop) {
-            const ProjectGuard guard(ProjectGuard::kLast);
-            ++started;
-            std::this_thread::sleep_for(5ms);
-        }
-    });
+
+private:
+    std::atomic<bool> m_stop = false;
+    std::thread m_thread;
+};
+
+}  // namespace
+
+TEST(ProjectLock, LetsWhoeverWaitsGoBeforeTheNextPage) {
+    const Pages pages(5ms);
     int overtaken = 0;
     for (int i = 0; i < 20; ++i) {
         std::this_thread::sleep_for(1ms);
-        const int before = started;
+        const int before = pages.started;
         const ProjectGuard guard;
-        overtaken += started > before + 1;  // one may start just before this thread waits
+        overtaken += pages.started > before + 1;  // one may start just before this thread waits
     }
     // On a busy machine this thread may be stopped there, but not every time.
     EXPECT_LT(overtaken, 10);
-    stop = true;
-    pages.join();
 }
 
 TEST(ProjectLock, ReleasesReferencesOnlyUnderTheLock) {
@@ -81,26 +98,16 @@ TEST(ProjectLock, LetsOthersInBetweenTheStepsOfLongWork) {
 }
 
 TEST(ProjectLock, GoesOnWithLongWorkBeforeTheNextPage) {
-    std::atomic<int> started = 0;
-    std::atomic<bool> stop = false;
-    std::thread pages([&] {
-        while (!stop) {
-            const ProjectGuard guard(ProjectGuard::kLast);
-            ++started;
-            std::this_thread::sleep_for(1ms);
-        }
-    });
+    const Pages pages(1ms);
     for (int i = 0; i < 20; ++i) {
         const ProjectGuard guard;
         std::thread other([] { const ProjectGuard guard; });
         while (!projectLock().isWanted()) std::this_thread::yield();
-        const int before = started;
+        const int before = pages.started;
         projectLock().letOthersIn();
-        EXPECT_EQ(started, before);
+        EXPECT_EQ(pages.started, before);
         other.join();
     }
-    stop = true;
-    pages.join();
 }
 
 TEST(Worker, CanHoldTheLastReferenceToItsOwner) {

@@ -11,7 +11,6 @@ Leaf* ifShown(CRenderObj* leaf) { return leaf && leaf->isShown() ? static_cast<L
 
 // A shadow that falls from far away needs all pixels between. It is left out.
 bool areTooMany(const __tag_rect& needed, const __tag_rect& shown) {
-    constexpr int64_t kNeverTooMany = 8 << 20;
     return areaOf(needed) > 2 * areaOf(shown) + kNeverTooMany;
 }
 

@@ -163,6 +163,17 @@ public:
     static void SetCellRectKeepMask(IObject* object, const tagDRECT& rect);
     // The source's width, centre, turn, skew and flip.
     static void CopyPEObjFormat(IObject* source, IObject* target);
+
+    // Puts an object, its mask and its layer back when the scope ends.
+    class CKeepObjTransInfo : ScopeGuard, PH::CSaveObjInfo {
+    public:
+        explicit CKeepObjTransInfo(IObject* object) { SaveInfo(object); }
+        ~CKeepObjTransInfo() {
+            restoreObjectAndMask();
+            restoreLayer();
+        }
+    };
+
     // --- Dragging by screen coordinates. The album counts in other ones, and calls none of these.
 
     // Keeps a point 30 inside the display. True when it moved.
@@ -177,16 +188,6 @@ public:
                            const __tag_size* size);
     static void MoveObj2Pt(IPage* page, IObject* object, tagDPOINT& point, const tagDRECT& display, tagDPOINT& unused,
                            const __tag_size* size);
-
-    // Puts an object, its mask and its layer back when the scope ends.
-    class CKeepObjTransInfo : ScopeGuard, PH::CSaveObjInfo {
-    public:
-        explicit CKeepObjTransInfo(IObject* object) { SaveInfo(object); }
-        ~CKeepObjTransInfo() {
-            restoreObjectAndMask();
-            restoreLayer();
-        }
-    };
 };
 
 // False for a kind of node that has none.

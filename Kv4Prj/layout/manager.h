@@ -1,7 +1,7 @@
 #pragma once
 
 // Where pages for a set of photos come from. A layout has an identifier, compared without regard to case: one of the
-// three algorithms, which compute cells in the photos' own shapes, or "Enum", which chooses among the pages that the
+// algorithms, which compute cells in the photos' own shapes, or "Enum", which chooses among the pages that the
 // designer has put into "Layout.tlb" beside the template.
 //
 // Every page and object that is handed out is new, stands nowhere, and comes with one reference. Lists are appended to.

@@ -140,10 +140,8 @@ int compare(const std::string& self) {
     // For the README, word by word.
     std::printf(
         "\n%d photos of 12 megapixels become the %zu page images of a printed book in %.1f s on %u cores, or in %.1f s "
-        "when "
-        "their faces are found first, with a peak of %.0f or %.0f MB. For the same pages libvips takes %.1f times as "
-        "much "
-        "processor time, and ImageMagick %.0f times.\n\n",
+        "when their faces are found first, with a peak of %.0f or %.0f MB. For the same pages libvips takes %.1f times "
+        "as much processor time, and ImageMagick %.0f times.\n\n",
         kPhotos, pages().size(), ourBest.seconds, std::thread::hardware_concurrency(), facesBest.seconds,
         ourBest.megabytes, facesBest.megabytes, vipsBest.processorSeconds / ourBest.processorSeconds,
         magickBest.processorSeconds / ourBest.processorSeconds);

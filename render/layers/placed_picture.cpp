@@ -4,7 +4,7 @@ namespace DozezUveraEngine {
 namespace {
 
 // Turned, and up to twice as fine as the clip in both directions, a picture needs eight of its own for each pixel.
-constexpr int64_t kMostForAPixel = 16, kNeverTooMany = 8 << 20;
+constexpr int64_t kMostForAPixel = 16;
 
 // What was meant to be whole comes out of divisions a little beside it, and would blur a picture that is only moved.
 void snapToWholeNumbers(_tagMATRIX& m) {

@@ -32,7 +32,7 @@ Result viewOf(const MBITMAP& bitmap, const __tag_rect& rect, MBITMAP& view) {
     return kOk;
 }
 
-// In the bits of MPPParam::rotate.
+// As an MPPTurn.
 uint32_t orientationOf(int32_t rotation, uint32_t flip) {
     constexpr uint32_t kOfQuarterTurns[] = {kUpright, kTurnBy90, kTurnBy180, kTurnBy270};
     return (flip & (kMirrorLeftRight | kMirrorTopBottom)) << 1 ^ kOfQuarterTurns[rotation / 90];

@@ -14,6 +14,8 @@ constexpr __tag_rect widened(const __tag_rect& rect, int32_t by) {
 }
 constexpr __tag_rect rectOf(__tag_size size) { return {0, 0, size.cx, size.cy}; }
 constexpr int64_t areaOf(const __tag_rect& rect) { return int64_t{widthOf(rect)} * heightOf(rect); }
+// So many pixels are worked out however few of them show.
+inline constexpr int64_t kNeverTooMany = 8 << 20;
 // The box around both. An empty rectangle adds nothing.
 __tag_rect around(const __tag_rect& a, const __tag_rect& b);
 

@@ -10,7 +10,6 @@
 namespace ProjectEngine {
 
 void sizeKey(KeyPass& keys, Key key, __tag_size& size, bool written);
-// No node stores one.
 
 // Only the elements that differ from the identity's are stored, and a matrix without any is read as none. So where
 // owning the identity means something, one of its elements is written all the same.
