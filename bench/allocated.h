@@ -27,21 +27,21 @@ void* __libc_realloc(void* block, size_t size);
 void* __libc_memalign(size_t alignment, size_t size);
 void __libc_free(void* block);
 
-void* malloc(size_t size) { return counted(__libc_malloc(size)); }
-void* calloc(size_t count, size_t size) { return counted(__libc_calloc(count, size)); }
-void* memalign(size_t alignment, size_t size) { return counted(__libc_memalign(alignment, size)); }
-void* aligned_alloc(size_t alignment, size_t size) { return memalign(alignment, size); }
-int posix_memalign(void** block, size_t alignment, size_t size) {
+void* malloc(size_t size) noexcept { return counted(__libc_malloc(size)); }
+void* calloc(size_t count, size_t size) noexcept { return counted(__libc_calloc(count, size)); }
+void* memalign(size_t alignment, size_t size) noexcept { return counted(__libc_memalign(alignment, size)); }
+void* aligned_alloc(size_t alignment, size_t size) noexcept { return memalign(alignment, size); }
+int posix_memalign(void** block, size_t alignment, size_t size) noexcept {
     *block = memalign(alignment, size);
     return *block ? 0 : ENOMEM;
 }
-void* realloc(void* block, size_t size) {
+void* realloc(void* block, size_t size) noexcept {
     const size_t before = bytesOf(block);
     void* const moved = __libc_realloc(block, size);
     if (moved || size == 0) g_allocated -= before;
     return counted(moved);
 }
-void free(void* block) {
+void free(void* block) noexcept {
     g_allocated -= bytesOf(block);
     __libc_free(block);
 }

@@ -1,6 +1,7 @@
 // What is left of the old, packed project format: its name, and the readers of its description.
 
 #include <bit>
+#include <string>
 
 #include "Kv4Prj/framework/module.h"
 #include "platform/bytes.h"

@@ -41,7 +41,9 @@ inline Result putVersion(const uint32_t (&version)[3], const char* label, uint32
     return kOk;
 }
 
-// What a component says about itself, and the two slots that answer it.
+// What a component says about itself, and the two slots that answer it. These are static, since every component has a
+// name of its own called `kName`: some compilers give both functions one symbol for all of them, and the linker keeps
+// one.
 struct ComponentName {
     uint32_t id;
     uint32_t version[3];
@@ -49,15 +51,15 @@ struct ComponentName {
 };
 
 template <const ComponentName& Name>
-Result getTypeID(MComponentHandle, uint32_t* id) {
+static Result getTypeID(MComponentHandle, uint32_t* id) {
     if (!id) return kBadArgument;
     *id = Name.id;
     return kOk;
 }
 
 template <const ComponentName& Name>
-Result getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
-                      uint32_t textBytes) {
+static Result getVersionInfo(MComponentHandle, uint32_t* major, uint32_t* minor, uint32_t* build, char* text,
+                             uint32_t textBytes) {
     return putVersion(Name.version, Name.label, major, minor, build, text, textBytes);
 }
 
