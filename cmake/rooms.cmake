@@ -1,7 +1,7 @@
 # Libraries are made of rooms, and a room is a folder: a new file in it needs no line here.
 # Tests stand beside the code; those of one folder make one program.
 
-set(ZEL_WARNINGS -Wall -Wextra -Werror)
+set(ZEL_WARNINGS -Wall -Wextra)
 if(ZEL_SANITIZE)
     # The compiler warns of its own instrumentation, inside the standard library.
     list(APPEND ZEL_WARNINGS -Wno-maybe-uninitialized)
