@@ -64,7 +64,7 @@ int32_t CKv4PrjPage::GetUserImgFiles(std::vector<CQuvStringW>& files) {
     HeldObjects cells;
     QueryUserImgObjs(cells);
     for (IKvPrjObjBase* cell : cells)
-        if (cell->IsCellImage() || !cell->IsUserImgDemo()) files.push_back(layerFileOf(*cell));
+        if (whosePicture(*cell) == PictureOf::User) files.push_back(layerFileOf(*cell));
     return countOf(files);
 }
 
@@ -86,6 +86,8 @@ int32_t CKv4PrjPage::IsPageEmpty(int32_t) {
 int32_t CKv4PrjPage::CopyImgAndText(IKv4PrjPage* source) {
     HeldObjects from, to;
     if (!source || source->QueryUserImgObjs(from) == 0 || QueryUserImgObjs(to) != countOf(from)) return 0;
-    for (size_t i = 0; i < from.size(); ++i) to[i]->SetLayerFileName(photoToCopy(*from[i]));
+    for (size_t i = 0; i < from.size(); ++i)
+        if (whosePicture(*from[i]) == PictureOf::User || whosePicture(*to[i]) != PictureOf::Designer)
+            to[i]->SetLayerFileName(photoToCopy(*from[i]));
     return 1;
 }

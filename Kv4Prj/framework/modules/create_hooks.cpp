@@ -19,6 +19,11 @@ void markThemePages(IKv4BookPrj& book) {
         if (const auto page = adopt(book.QueryKvPage(index))) markThemePage(page->GetForegroundPage(), true);
 }
 
+void noteDesign(IKv4BookPrj& theme) {
+    for (int32_t index = 0; index < theme.GetKvPageCount(); ++index)
+        noteDesignersPictures(*adopt(theme.QueryKvPage(index)));
+}
+
 // What the designer laid into a page's foreground moves into a photo layout, so that it can be exchanged as a whole.
 void wrapInPhotoLayout(IKv4BookPage& page) {
     IPage* foreground = page.GetForegroundPage();
@@ -61,6 +66,7 @@ BookPtr loadTemplateOf(IKv4BookPrj& book) {
     if (!theme->GetPePrj()) return {};
     if (layFlat) theme->SetPropInt(u"SubType", kButterflySubType);
     markThemePages(*theme);
+    noteDesign(*theme);
     return theme;
 }
 
@@ -99,6 +105,7 @@ bool CKvBookPrjCreateImp::prepare(IKv4Prj* project, Origin origin) {
     }
 
     markThemePages(*book);
+    if (origin == Origin::Template) noteDesign(*book);
     BookPtr theme = origin == Origin::SavedBook ? loadTemplateOf(*book) : BookPtr();
     if (IKv4Prj* clone = nullptr; !theme && book->Clone(&clone) == 0) theme = asBook(adopt(clone));
     giveDefaultFrame(*book);

@@ -55,7 +55,7 @@ void fillCover(IKvBookModuleInternal& module, IKv4BookPrj& book, Photos& photos,
     photos.erase(photos.begin(), photos.begin() + count);
 }
 
-bool showsSample(IKvPrjObjBase& cell) { return cell.IsUserImg() && (cell.IsSampleImg() || cell.IsUserImgDemo()); }
+bool showsSample(IKvPrjObjBase& cell) { return cell.IsSampleImg() || whosePicture(cell) != PictureOf::User; }
 
 Photos photosToPlace(IKv4BookPrj& book) {
     Photos photos = photosOnCover(book), inside;

@@ -1,0 +1,102 @@
+// Themes of designers who do more than lay out empty cells: with samples of what a cell may show, logos, and objects
+// that nobody sees.
+
+#include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/tools/inner_pages.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+enum class Cell { Empty, Sample, Logo, Locked, Hidden };
+using Design = std::vector<std::vector<Cell>>;  // of each page
+
+struct DesignShop : BookShop {
+    explicit DesignShop(const Design& design, BookSetup setup = {}) : BookShop(std::move(setup)) {
+        for (const char* name : {"sample", "logo"})
+            writePhoto(pictureNamed(name), plainPicture(30, 20, name[0] == 's' ? Rgb{200, 0, 200} : Rgb{0, 200, 200}));
+        writePages(templateFile(), design);
+    }
+    std::string pictureNamed(const std::string& name) const { return folder / ("Themes/" + name + ".jpg"); }
+    void writePages(const std::string& file, const Design& design) const {
+        std::vector<std::string> pages;
+        for (const std::vector<Cell>& cells : design) pages.push_back(objectsOf(cells));
+        writeDesign(file, pages, setup.kind == BookKind::LayFlat);
+    }
+    // Side by side.
+    std::string objectsOf(const std::vector<Cell>& cells) const {
+        std::string objects;
+        for (size_t place = 0; place < cells.size(); ++place) objects += objectOf(cells[place], place);
+        return objects;
+    }
+    std::string objectOf(Cell cell, int place) const {
+        const char* flags = cell == Cell::Logo || cell == Cell::Locked ? "lock{#1}"
+                            : cell == Cell::Hidden                     ? "visi{#0}"
+                                                                       : "";
+        const std::string picture = cell == Cell::Sample ? pictureNamed("sample")
+                                    : cell == Cell::Logo ? pictureNamed("logo")
+                                                         : "";
+        return "objt{ name{fr} " + std::string(flags) + " tran{@m(1/2400, 1/2400, " +
+               std::to_string(600 * place - 900) + "/2400, 0)} subs{ imgi{" +
+               (picture.empty() ? "" : "file{@p(\"" + picture + "\")}") + "} rctm{ tran{@m(500, 500, 0, 0)} } } }";
+    }
+    bool changeDesign(const std::string& file) const {
+        TTplNodeInfo node;
+        node.templateFile = wide(file);
+        return tool<IDoToolBase>(IID_Kv4DoChangeTemplate)->Do(0, reinterpret_cast<intptr_t>(&node), nullptr);
+    }
+    bool changeProduct(BookKind kind) const {
+        KV4_PAPER paper;
+        paper.specId = uint32_t(kind);
+        framework->SetSelProduct(paper.specId);
+        return tool<IDoToolBase>(IID_Kv4DoSetPaper)
+            ->Do(reinterpret_cast<uintptr_t>(&paper), CKvBookDoSetPaperImp::kCurrentBookSwitched, nullptr);
+    }
+};
+
+std::vector<CQuvStringW> sorted(std::vector<CQuvStringW> photos) {
+    std::ranges::sort(photos, {}, [](const CQuvStringW& photo) { return toUtf8(photo); });
+    return photos;
+}
+
+TEST(OtherDesigns, KeepTheirSamplesToThemselves) {
+    using enum Cell;
+    const std::vector<Cell> three(3, Sample);
+    for (const int photos : {2, 10}) {
+        SCOPED_TRACE(std::to_string(photos) + " photos");
+        DesignShop shop({three, three, three, three}, {.photos = photos});
+        shop.writeCoverDesign(shop.coverFile(), shop.objectsOf(three));
+        ASSERT_TRUE(shop.create());
+        // The cover stays when the next design has none, and so do its samples.
+        std::filesystem::create_directories(shop.folder / "Other");
+        const std::string other = shop.folder / "Other/design.prj";
+        shop.writeTemplate(other, {1, 1, 1, 1});
+        for (int change = 0; change < 3; ++change) {
+            EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos)) << "change " << change;
+            ASSERT_TRUE(shop.changeDesign(other));
+        }
+    }
+}
+
+TEST(OtherDesigns, LeaveThePhotosInBooksThatWereSavedEarlier) {
+    using enum Cell;
+    const std::vector<Cell> two(2, Sample);
+    DesignShop shop({two, two, two, two}, {.photos = 2});
+    ASSERT_TRUE(shop.create());
+    const Cells cells = cellsOf(*adopt(shop.book()->QueryInnerPage(1)));
+    ASSERT_EQ(cells.size(), 2u);
+    shop.photos.push_back(shop.addPhoto("dropped.jpg", 9));
+    showUserPhoto(*cells[1], shop.photos.back());
+    PH::GetLayer(cells[1]->GetUserImgObj())->SetUserImage(false);
+    for (const BookPagePtr& page : innerPagesOf(*shop.book()))
+        for (const auto& cell : cellsOf(*page)) cell->SetPropString(u"DesignersPicture", {});
+    ASSERT_TRUE(shop.reload());
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+    const std::string other = shop.folder / "other.prj";
+    shop.writeTemplate(other, {1, 1, 1, 1});
+    ASSERT_TRUE(shop.changeDesign(other));
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+}
+
+}  // namespace
