@@ -13,13 +13,20 @@ namespace {
 
 using Photos = std::vector<CQuvStringW>;
 
-// Takes the photos that it shows off the list.
-void fillEmptyCells(IKv4BookPage& page, Photos& photos) {
-    auto photo = photos.begin();
-    for (const auto& cell : openCellsOf(page))
-        if (photo != photos.end() && cell->IsUserImgDemo() && cell->GetType() != kKindBackground)
-            showUserPhoto(*cell, *photo++);
-    photos.erase(photos.begin(), photo);
+// Without those that show a photo already.
+Cells freeCellsOf(IKv4BookPage& page) {
+    Cells cells = openCellsOf(page);
+    std::erase_if(cells, [](const auto& cell) {
+        return whosePicture(*cell) == PictureOf::User || cell->GetType() == kKindBackground;
+    });
+    return cells;
+}
+
+// Takes the photos that they show off the list.
+void fillCells(const Cells& cells, Photos& photos) {
+    const size_t count = std::min(cells.size(), photos.size());
+    for (size_t index = 0; index < count; ++index) showUserPhoto(*cells[index], photos[index]);
+    photos.erase(photos.begin(), photos.begin() + count);
 }
 
 // Of the theme's spreads between its first page and its last: the one that takes most of the photos, and leaves the
@@ -69,15 +76,16 @@ void keepPhotos(IKvBookModuleInternal& module, IKv4BookPrj& book, const Photos& 
     if (!photos.empty()) book.GetUserImgFiles(shown, kShownPhotos);
     std::ranges::copy_if(photos, std::back_inserter(missing),
                          [&](const CQuvStringW& photo) { return std::ranges::count(shown, photo) == 0; });
-    for (const BookPagePtr& page : innerPagesOf(book)) fillEmptyCells(*page, missing);
+    for (const BookPagePtr& page : innerPagesOf(book)) fillCells(freeCellsOf(*page), missing);
 
     while (!missing.empty() && book.GetInnerPagesCount(1) + 2 <= pageLimitsOf(module).most) {
-        const BookPages spread = makeSpread(module, book, static_cast<int32_t>(missing.size()));
-        if (spread.empty()) break;
-        for (const BookPagePtr& page : spread) {
-            fillEmptyCells(*page, missing);
+        const size_t before = missing.size();
+        const BookPages spread = makeSpread(module, book, static_cast<int32_t>(before));
+        // On a page that nobody has worked on, any picture is the designer's.
+        for (const BookPagePtr& page : spread) fillCells(openCellsOf(*page), missing);
+        if (missing.size() == before) break;
+        for (const BookPagePtr& page : spread)
             book.InsertInnerPage(book.GetInnerPagesCount() - book.GetLogoPageCount() - 1, page);
-        }
     }
     for (const CQuvStringW& photo : missing) logLeftOut(photo, "no room");
 }

@@ -99,4 +99,17 @@ TEST(OtherDesigns, LeaveThePhotosInBooksThatWereSavedEarlier) {
     EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
 }
 
+TEST(OtherDesigns, TakeThePhotosOfACoverThatGoes) {
+    using enum Cell;
+    const std::vector<Cell> one = {Sample};
+    for (const int most : {0, 20}) {
+        SCOPED_TRACE("at most " + std::to_string(most) + " pages");
+        DesignShop shop({one, one, one, one}, {.photos = 5, .minPages = most ? 4 : 0, .maxPages = most});
+        ASSERT_TRUE(shop.create());
+        ASSERT_TRUE(shop.changeProduct(BookKind::Hard));
+        EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+        EXPECT_LE(shop.book()->GetInnerPagesCount(), 6);
+    }
+}
+
 }  // namespace
