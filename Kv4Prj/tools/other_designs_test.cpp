@@ -30,14 +30,14 @@ struct DesignShop : BookShop {
         for (size_t place = 0; place < cells.size(); ++place) objects += objectOf(cells[place], place);
         return objects;
     }
-    std::string objectOf(Cell cell, int place) const {
+    std::string objectOf(Cell cell, int place, const char* name = "fr") const {
         const char* flags = cell == Cell::Logo || cell == Cell::Locked ? "lock{#1}"
                             : cell == Cell::Hidden                     ? "visi{#0}"
                                                                        : "";
         const std::string picture = cell == Cell::Sample ? pictureNamed("sample")
                                     : cell == Cell::Logo ? pictureNamed("logo")
                                                          : "";
-        return "objt{ name{fr} " + std::string(flags) + " tran{@m(1/2400, 1/2400, " +
+        return "objt{ name{" + std::string(name) + "} " + flags + " tran{@m(1/2400, 1/2400, " +
                std::to_string(600 * place - 900) + "/2400, 0)} subs{ imgi{" +
                (picture.empty() ? "" : "file{@p(\"" + picture + "\")}") + "} rctm{ tran{@m(500, 500, 0, 0)} } } }";
     }
@@ -110,6 +110,67 @@ TEST(OtherDesigns, TakeThePhotosOfACoverThatGoes) {
         EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
         EXPECT_LE(shop.book()->GetInnerPagesCount(), 6);
     }
+}
+
+TEST(OtherDesigns, KeepTheirLogos) {
+    using enum Cell;
+    const std::vector<Cell> page = {Logo, Locked, Empty};
+    DesignShop shop({page, page, page, page}, {.photos = 9});
+    ASSERT_TRUE(shop.create());
+    const auto expectLogos = [&] {
+        EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+        for (const BookPagePtr& each : innerPagesOf(*shop.book())) {
+            const Cells cells = cellsOf(*each);
+            ASSERT_EQ(cells.size(), 3u);
+            EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed("logo"));
+            EXPECT_TRUE(cells[0]->GetLocked() && !cells[1]->GetLocked() && !cells[2]->GetLocked());
+        }
+    };
+    expectLogos();
+    ASSERT_TRUE(shop.reload());
+    expectLogos();
+    ASSERT_TRUE(shop.changeDesign(shop.templateFile()));
+    expectLogos();
+    ASSERT_TRUE(shop.changeProduct(BookKind::Hard));
+    expectLogos();
+}
+
+TEST(OtherDesigns, TakePhotosBehindAllElse) {
+    DesignShop shop({}, {.photos = 5});
+    const std::string cell = shop.objectOf(Cell::Locked, 0, "fr--bg");
+    shop.writeDesign(shop.templateFile(), {cell, cell, cell, cell});
+    ASSERT_TRUE(shop.create());
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+}
+
+TEST(OtherDesigns, TakePhotosIntoLockedGroups) {
+    using enum Cell;
+    DesignShop shop({}, {.photos = 5});
+    const std::string group = "objt{ name{group} lock{#1} subs{" + shop.objectsOf({Sample, Empty}) + "} }";
+    shop.writeDesign(shop.templateFile(), {group, group, group, group});
+    ASSERT_TRUE(shop.create());
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+    for (const BookPagePtr& page : innerPagesOf(*shop.book())) {
+        const Cells cells = cellsOf(*page);
+        ASSERT_EQ(cells.size(), 2u);
+        EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed("sample"));
+    }
+}
+
+TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {
+    using enum Cell;
+    std::vector<Picture> pictures;
+    for (const Cell stamp : {Logo, Sample}) {
+        DesignShop shop({{Empty, stamp}, {Empty, stamp}, {Empty, stamp}, {Empty, stamp}}, {.photos = 1});
+        std::filesystem::copy_file(shop.pictureNamed("logo"), shop.pictureNamed("sample"),
+                                   std::filesystem::copy_options::overwrite_existing);
+        ASSERT_TRUE(shop.create());
+        for (const BookKind kind : {BookKind::Tall, BookKind::Printed}) {
+            ASSERT_TRUE(shop.changeProduct(kind));
+            pictures.push_back(pictureOf(shop, 2, 200));
+        }
+    }
+    for (int kind = 0; kind < 2; ++kind) EXPECT_EQ(pictures[kind].samples, pictures[kind + 2].samples) << kind;
 }
 
 }  // namespace
