@@ -27,7 +27,7 @@ Cells photoPlacesOf(IKv4BookPrj& book) {
     IPage* sheet = cover->GetPePage();
     for (int32_t index = 0; index < sheet->GetObjectCount(); ++index) {
         const auto object = wrapOuter(adopt(sheet->RetainSubObject(index)));
-        if (object && object->GetType() == kKindFrame) places.push_back(object);
+        if (isKind(object, kKindFrame) && isOpen(*object)) places.push_back(object);
     }
     return places;
 }

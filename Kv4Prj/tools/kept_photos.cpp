@@ -55,12 +55,8 @@ BookPages makeSpread(IKvBookModuleInternal& module, IKv4BookPrj& book, int32_t p
 Photos userPhotosOn(const BookPages& pages) {
     Photos photos;
     for (const BookPagePtr& page : pages) {
-        for (const auto& cell : openCellsOf(*page)) {
-            ProjectEngine::ILayer* layer = PH::GetLayer(cell->GetUserImgObj());
-            if (!layer || !layer->IsUserImage() || cell->IsUserImgDemo()) continue;
-            const CQuvStringW photo = layerFileOf(*cell);
+        for (const CQuvStringW& photo : photosOf(*page))
             if (std::ranges::count(photos, photo) == 0) photos.push_back(photo);
-        }
     }
     return photos;
 }

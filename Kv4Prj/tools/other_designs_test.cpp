@@ -135,6 +135,38 @@ TEST(OtherDesigns, KeepTheirLogos) {
     expectLogos();
 }
 
+// Each once.
+std::vector<CQuvStringW> photosInSight(IKv4BookPrj& book) {
+    std::vector<CQuvStringW> photos;
+    for (int32_t index = 0; index < book.GetKvPageCount(); ++index)
+        for (const auto& cell : cellsOf(*pageAt(book, index)))
+            if (whosePicture(*cell) == PictureOf::User && cell->GetUserImgObj()->IsVisible())
+                photos.push_back(layerFileOf(*cell));
+    photos = sorted(std::move(photos));
+    photos.erase(std::unique(photos.begin(), photos.end()), photos.end());
+    return photos;
+}
+
+TEST(OtherDesigns, HideNoPhoto) {
+    using enum Cell;
+    for (const bool changesDesign : {true, false}) {
+        SCOPED_TRACE(changesDesign ? "another design" : "another product");
+        DesignShop shop({{Hidden, Empty}, {Empty, Hidden}, {Hidden, Empty}, {Empty}}, {.photos = 8});
+        shop.writeCoverDesign(shop.coverFile(), shop.objectsOf({Empty, Hidden}));
+        ASSERT_TRUE(shop.create());
+        EXPECT_EQ(photosInSight(*shop.book()), sorted(shop.photos));
+
+        // As in books that were saved earlier.
+        const Cells cover = cellsOf(*adopt(shop.book()->QueryCoverPage(0)));
+        ASSERT_EQ(cover.size(), 2u);
+        shop.photos.push_back(shop.addPhoto("hidden.jpg", 9));
+        showUserPhoto(*cover[1], shop.photos.back());
+        std::filesystem::remove(shop.coverFile());
+        ASSERT_TRUE(changesDesign ? shop.changeDesign(shop.templateFile()) : shop.changeProduct(BookKind::Hard));
+        EXPECT_EQ(photosInSight(*shop.book()), sorted(shop.photos));
+    }
+}
+
 TEST(OtherDesigns, TakePhotosBehindAllElse) {
     DesignShop shop({}, {.photos = 5});
     const std::string cell = shop.objectOf(Cell::Locked, 0, "fr--bg");
