@@ -37,13 +37,15 @@ BookPages makeSpread(IKvBookModuleInternal& module, IKv4BookPrj& book, int32_t p
     const int32_t pages = book.IsButterflyBinding() ? 1 : 2;
     int32_t best = 0;
     std::pair<int32_t, int32_t> most = {0, 0};
-    for (int32_t first = 1; first + pages < std::ssize(cells); first += pages) {
-        const int32_t found = std::accumulate(cells.begin() + first, cells.begin() + first + pages, 0);
-        const std::pair taken = {std::min(found, photos), -found};
-        if (taken.first == 0 || taken <= most) continue;
-        most = taken;
-        best = first;
-    }
+    // Pages that do not face each other in the theme only help out when those that do have no cell.
+    for (int32_t start = 1; start <= pages && best == 0; ++start)
+        for (int32_t first = start; first + pages < std::ssize(cells); first += pages) {
+            const int32_t found = std::accumulate(cells.begin() + first, cells.begin() + first + pages, 0);
+            const std::pair taken = {std::min(found, photos), -found};
+            if (taken.first == 0 || taken <= most) continue;
+            most = taken;
+            best = first;
+        }
     BookPages spread;
     for (int32_t page = best; best > 0 && page < best + pages; ++page)
         if (BookPagePtr made = adopt(theme.CreateThemePage(page, &book))) spread.push_back(std::move(made));

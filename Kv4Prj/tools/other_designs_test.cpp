@@ -112,6 +112,15 @@ TEST(OtherDesigns, TakeThePhotosOfACoverThatGoes) {
     }
 }
 
+TEST(OtherDesigns, TakeThemAlsoOnPagesThatDoNotFaceEachOther) {
+    BookShop shop({.cells = {1, 0, 0, 2, 1}, .photos = 5, .coverCells = 3});
+    ASSERT_TRUE(shop.create());
+    ASSERT_EQ(photosOf(*adopt(shop.book()->QueryCoverPage(0))).size(), 3u);
+    ASSERT_TRUE(shop.book()->GetPePrj()->SaveAs(wide(shop.savedFile())));
+    shop.framework->ReloadBook(wide(shop.templateFile(BookKind::Hard)), wide(shop.savedFile()));
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+}
+
 TEST(OtherDesigns, KeepTheirLogos) {
     using enum Cell;
     const std::vector<Cell> page = {Logo, Locked, Empty};
