@@ -84,10 +84,14 @@ int32_t CKv4PrjPage::IsPageEmpty(int32_t) {
 }
 
 int32_t CKv4PrjPage::CopyImgAndText(IKv4PrjPage* source) {
-    HeldObjects from, to;
-    if (!source || source->QueryUserImgObjs(from) == 0 || QueryUserImgObjs(to) != countOf(from)) return 0;
+    if (!source) return 0;
+    const auto hasPhoto = [](const auto& cell) { return whosePicture(*cell) == PictureOf::User; };
+    const Cells from = openCellsOf(*source), to = openCellsOf(*this);
+    // A photo in a cell that takes none now would stay behind.
+    const bool areAll = std::ranges::count_if(from, hasPhoto) == std::ssize(photosOf(*source));
+    if (from.empty() || from.size() != to.size() || !areAll) return 0;
     for (size_t i = 0; i < from.size(); ++i)
-        if (whosePicture(*from[i]) == PictureOf::User || whosePicture(*to[i]) != PictureOf::Designer)
+        if (hasPhoto(from[i]) || whosePicture(*to[i]) != PictureOf::Designer)
             to[i]->SetLayerFileName(photoToCopy(*from[i]));
     return 1;
 }
