@@ -144,6 +144,22 @@ TEST(OtherDesigns, KeepTheirLogos) {
     expectLogos();
 }
 
+TEST(OtherDesigns, LeaveAFullBookBeforePhotosDo) {
+    const std::vector<Cell> one = {Cell::Sample};
+    DesignShop shop({one, one, one, one}, {.photos = 2, .minPages = 6, .maxPages = 6});
+    IKv4BookPrj* book = shop.create();
+    ASSERT_TRUE(book);
+    while (book->GetInnerPagesCount() < 6) book->InsertInnerPage(1, adopt(GetModInternal()->CreateBookPage(1, 0)));
+    const BookPagePtr last = adopt(book->QueryInnerPage(5)), page = cloneOf(*last);
+    for (IKv4PrjPage* each : {last.get(), page.get()}) {
+        shop.photos.push_back(shop.addPhoto("new" + std::to_string(shop.photos.size()) + ".jpg", 9));
+        showUserPhoto(*cellsOf(*each).at(0), shop.photos.back());
+    }
+    tagPagesChangeParam change = {.command = tagPagesChangeParam::kInsert, .page = page, .pages = {}, .index = 2};
+    ASSERT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoChangeKvPages)->Do(1, reinterpret_cast<intptr_t>(&change), nullptr));
+    EXPECT_EQ(sorted(photosOf(*book)), sorted(shop.photos));
+}
+
 TEST(OtherDesigns, TakeOverPagesOnlyWithAllTheirPhotos) {
     using enum Cell;
     DesignShop shop({{Empty, Logo}, {Empty, Logo}, {Empty}, {Empty}}, {.photos = 5});

@@ -79,7 +79,7 @@ int32_t CKv4PrjPage::IsPageEmpty(int32_t) {
     HeldObjects cells, texts;
     QueryUserImgObjs(cells);
     QueryTxtObjs(texts);
-    return std::ranges::all_of(cells, [](IKvPrjObjBase* cell) { return cell->IsUserImgDemo() != 0; }) &&
+    return std::ranges::all_of(cells, [](IKvPrjObjBase* cell) { return whosePicture(*cell) != PictureOf::User; }) &&
            std::ranges::none_of(texts, isWritten);
 }
 
