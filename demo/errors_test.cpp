@@ -34,10 +34,11 @@ TEST_F(SampleErrors, NameThePhotosThatAreNotInTheBook) {
     writeFile(tooLong, readFile(photos + "/0.jpg"));
     writeFile(photos + "/phone.heic", "");
     writeFile(photos + "/phone.MP4", "");
+    fs::create_directories(photos + "/2024");
     const SampleRun run = runSample("PRINTED", "", photos, out);
     EXPECT_EQ(run.exit, 3);
     for (const char* words : {"empty.jpg is no picture", "letter.jpg is no picture", "cmyk.jpg is a CMYK photo",
-                              "nn.jpg has too long a path", "1 photo of a kind", "1 video"})
+                              "nn.jpg has too long a path", "1 photo of a kind", "1 video", "1 folder"})
         EXPECT_NE(run.said.find(words), run.said.npos) << words << " in\n" << run.said;
     EXPECT_EQ(run.said.find("cut.jpg"), run.said.npos) << run.said;
     EXPECT_TRUE(fs::exists(out + "/overview.jpg"));
