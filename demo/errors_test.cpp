@@ -1,6 +1,8 @@
 // What the sample application says when it cannot do all that it was asked for.
 #ifdef ZEL_JAVA  // without sanitizers, since each run is a whole book
 
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "demo/test_sample.h"
@@ -80,6 +82,36 @@ TEST_F(SampleErrors, EndWithoutABook) {
     EXPECT_EQ(readFile(folder / "mine/overview.jpg"), "my own");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder / "mine"), {}), 1);
     EXPECT_EQ(std::distance(fs::directory_iterator(photos), {}), 3);
+}
+
+TEST_F(SampleErrors, NameAFolderThatMayNotBeRead) {
+    fs::permissions(photos, fs::perms::none);
+    // Root reads everything, unless it gives that up.
+    const char* const before = geteuid() ? "" : "setpriv --inh-caps=-all --bounding-set=-dac_override,-dac_read_search";
+    const SampleRun run = runSample("PRINTED", "", photos, out, before);
+    fs::permissions(photos, fs::perms::owner_all);
+    EXPECT_EQ(run.exit, 1);
+    EXPECT_NE(run.said.find("You may not read the folder " + photos), run.said.npos) << run.said;
+}
+
+TEST_F(SampleErrors, TellWhatTheThemeLacks) {
+    const struct {
+        std::string file, reason;
+        int exit;
+    } cases[] = {
+        {"printed/printed.prj", "printed.prj: it is missing or damaged", 1},
+        {"catalog.xml", "its product is not in the catalogue", 1},
+        {"module.xml", "module.xml\"", 1},
+        {"material.prj", "material.prj\"", 3},  // a book with a white cover
+    };
+    for (const auto& wrong : cases) {
+        const TestFolder changed;
+        fs::copy(ZEL_THEME, changed / "theme", fs::copy_options::recursive);
+        fs::remove(changed / ("theme/" + wrong.file));
+        const SampleRun run = runSample("PRINTED", "", photos, changed / "out", "", changed / "theme");
+        EXPECT_EQ(run.exit, wrong.exit) << wrong.file;
+        EXPECT_NE(run.said.find(wrong.reason), run.said.npos) << wrong.reason << " in\n" << run.said;
+    }
 }
 
 TEST_F(SampleErrors, KeepTheEarlierBookWhenTheDiskIsFull) {
