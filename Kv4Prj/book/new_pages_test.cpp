@@ -33,6 +33,21 @@ TEST(NewPages, AreEmptiedCopiesOfInnerPages) {
     EXPECT_FALSE(adopt(files.bookOf("@page(cover, )")->CreateInnerPage(0, 0)));
 }
 
+// Pictures that reach over the cut lie in the background.
+TEST(NewPages, KeepNoPhotoBehindThem) {
+    const PlainBook files;
+    const auto book =
+        files.bookOf(R"(@page(Page1, @paper() @empty(fr--bg, 0, 0, 2400, 900) @empty(logo--bg, 0, 0, 99, 99)
+        @parent(sp--bg, @child(x, 0, 900, 700)) @cell(0, 0, 600, 400)))");
+    const auto source = adopt(book->QueryInnerPage(0));
+    ASSERT_EQ(KVPRJ::FillKvPageImgs(source, std::vector(4, files.photo("a.jpg"))), 1);
+    PH::FindObjByID(source->GetBackgroundPage(), "logo")->Lock(true);
+    PH::FindObjByID(source->GetBackgroundPage(), "fr")->Show(false);
+    const auto page = adopt(book->CreateInnerPage(0, 0));
+    ASSERT_TRUE(page);
+    EXPECT_EQ(outlineOf(*page), "background(bgSpread logo sp) foreground()");
+}
+
 TEST(NewPages, OfABookWithoutInnerPagesComeFromTheSeed) {
     const PlainBook files;
     const auto book = files.bookOf("@page(cover, )");
