@@ -74,6 +74,32 @@ TEST(PrintedCover, KeepsTheBorderOfItsDesign) {
     }
 }
 
+// A decoration at the edge says which side of the sheet its design belongs to.
+TEST(PrintedCover, KeepsItsDesignInPlaceOnATallerSheet) {
+    BookShop shop;
+    const auto picture = [&](const char* name, const char* y, const char* size) {
+        return "objt{ name{" + std::string(name) + "} tran{@m(1/2400, 1/2400, 1/2, " + y +
+               "/2400)} subs{ imgi{ file{@p(\"" + (shop.folder / "paper.jpg") + "\")} } rctm{ tran{@m(" + size +
+               ", 0, 0)} } } }";
+    };
+    const std::string page = " sclm{#0} size{@xy(4848, 2400)} subs{";
+    ASSERT_EQ(
+        writeProject(shop.coverFile(), "proj{ vrsn{#1} subs{ page{ name{CoverPage-background}" + page +
+                                           picture("cl", "-120", "400, 2160") + "} } page{ name{CoverPage-ground}" +
+                                           page + picture("fr", "0", "600, 600") + "} } } }"),
+        "");
+    ASSERT_TRUE(shop.create());
+    KV4_PAPER paper;
+    paper.specId = uint32_t(BookKind::Tall);
+    ASSERT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)->Do(reinterpret_cast<uintptr_t>(&paper), 0, nullptr));
+    const Picture before = wholeSheet(shop, 0, {400, 250});
+    ASSERT_TRUE(shop.book()->GetPePrj()->SaveAs(wide(shop.savedFile())));
+    shop.start();
+    shop.framework->ReloadBook(wide(shop.templateFile(BookKind::Tall)), wide(shop.savedFile()));
+    ASSERT_TRUE(shop.book());
+    EXPECT_LT(meanDistance(wholeSheet(shop, 0, {400, 250}), before), 0.5);
+}
+
 TEST(PrintedSides, AreTheHalvesOfASpreadWithoutDesignsOfTheirOwn) {
     BookShop shop({.kind = BookKind::PrintedSides});
     writePhoto(shop.folder / "ground.jpg", quartersPicture(64, 32));
