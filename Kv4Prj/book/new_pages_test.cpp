@@ -179,6 +179,42 @@ TEST_F(Spreads, PassOnNeitherBackgroundPhoto) {
     EXPECT_EQ(adopt(book->CreateInnerPage(0, 0))->GetUserImgFiles(photos), 0);
 }
 
+TEST_F(Spreads, FadeThePhotosBehindPhotos) {
+    const auto page = singlePage("front.jpg", u"L");
+    const auto merged = [&](IKv4BookPage* left, IKv4BookPage* right) {
+        IKv4BookPage* spread = nullptr;
+        CKv4ButterflyBookPrj::_Merge2ButterflyPages(left, right, spread);
+        return adopt(spread);
+    };
+    const auto halfOnly = merged(page, nullptr);
+    ASSERT_TRUE(halfOnly->RemoveObjInFg(1));
+    const struct {
+        const char* why;
+        CKVAutoPtr<IKv4BookPage> spread;
+        int left, right;
+    } cases[] = {
+        {"a design for the whole spread", page, 129, 129},
+        {"an area for each half, the right one empty", merged(page, nullptr), 129, 255},
+        {"an area for each half, the left one empty", merged(nullptr, page), 255, 129},
+        {"only the left half has one", halfOnly, 129, 255},
+    };
+    for (const auto& c : cases) {
+        PH::RemovePePageObjs(c.spread->GetBackgroundPage());
+        c.spread->SetPropInt(u"BgSpreadMode", kBgBothHalves);
+        for (const int32_t half : {0, 1}) {
+            const auto photo = wrapOuter(adopt(CKv4PrjFactory::GetInst()->CreateBackgroundObj()));
+            photo->SetLayerFileName(files.photo("behind.jpg"));
+            c.spread->GetBackgroundPage()->InsertObject(half, *photo);
+            if (half == 1) markAsRightHalf(*photo);
+        }
+        KVPRJ::UpdateKvUserBkgObjOpacity(c.spread);
+        const auto opacity = [&](int32_t half) {
+            return PH::GetSub(c.spread->GetBackgroundPage(), half)->GetOpacity();
+        };
+        EXPECT_EQ(std::pair(int(opacity(0)), int(opacity(1))), std::pair(c.left, c.right)) << c.why;
+    }
+}
+
 TEST_F(Spreads, SqueezeDecorationsIntoTheirHalf) {
     const auto page = adopt(book->QueryInnerPage(0));
     setPaper(*page, paperOf(8, 8), 2);
