@@ -126,6 +126,32 @@ TEST(PrintedSides, AreTheHalvesOfASpreadWithoutDesignsOfTheirOwn) {
     EXPECT_EQ(cellsOf(*pageAt(*shop.book(), last)).size(), 2u);
 }
 
+TEST(HardCover, ShowsTheShopsOwnPicture) {
+    const struct {
+        const char* why;
+        BookKind kind;
+        const char *property, *file;
+        Rgb color;
+    } cases[] = {
+        {"its own", BookKind::Hard, "DefCoverTexture", "Shop/linen.jpg", kGreen},
+        {"its own, and another system's slashes", BookKind::Hard, "DefCoverTexture", "Shop\\linen.jpg", kGreen},
+        {"it is missing", BookKind::Hard, "DefCoverTexture", "Shop/leather.jpg", kTextureColor},
+        {"the one of the luxury books", BookKind::Hard, "DefCoverTextureluxury", "Shop/linen.jpg", kTextureColor},
+        {"a luxury book", BookKind::PrintedFront, "DefCoverTextureluxury", "Shop/linen.jpg", kGreen},
+    };
+    for (const auto& c : cases) {
+        BookShop shop({.kind = c.kind});
+        std::filesystem::create_directories(shop.folder / "Shop");
+        writePhoto(shop.folder / "Shop/linen.jpg", plainPicture(32, 32, kGreen));
+        const std::string property = "prop_" + std::string(c.property);
+        writeFile(shop.moduleFile(), "<m><ModID>91</ModID><" + property + ">" + c.file + "</" + property + "></m>");
+        shop.start();
+        ASSERT_TRUE(shop.create());
+        const Picture back = wholeSheet(shop, shop.book()->GetKvPageCount() - 1, {100, 100});
+        EXPECT_LT(meanDistance(back, plainPicture(100, 100, c.color)), 3) << c.why;
+    }
+}
+
 // Its sheet is larger than what the page images show.
 TEST(CustomHardCover, KeepsTheTextureOverItsWholeBackWhenTheBookIsOpenedAgain) {
     BookShop shop({.kind = BookKind::PrintedFront});
