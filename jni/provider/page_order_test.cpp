@@ -214,4 +214,9 @@ TEST(PageOrder, LeavesACalendarEachOfItsMonths) {
     EXPECT_NE(photos(), before);
 }
 
+TEST(PageOrder, AddsNoBlankPageToACard) {
+    ProvidedBook book({.photos = 4, .minPages = 1, .maxPages = 1});
+    for (int page = 0; page < book.provider->GetPageNum(); ++page) EXPECT_FALSE(book.provider->InsertBlankPage(page));
+}
+
 #endif
