@@ -96,7 +96,7 @@ struct Shop : BookShop {
 private:
     // Up to four in a row: cells, samples of what they may show, and logos.
     static std::string anyObjects(std::mt19937& random, std::span<const std::string> pictures, int centre) {
-        static constexpr const char* kNames[] = {"fr", "fr", "photo"};
+        static constexpr const char* kNames[] = {"fr", "fr", "photo", "fr--bg"};
         static constexpr const char* kFlags[] = {"", "", "", "", "lock{#1}", "visi{#0}", "enab{#0}"};
         std::string objects;
         for (int number = 0, count = random() % 5; number < count; ++number) {
