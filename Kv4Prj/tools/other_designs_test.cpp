@@ -162,13 +162,16 @@ TEST(OtherDesigns, LeaveAFullBookBeforePhotosDo) {
 
 TEST(OtherDesigns, TakeOverPagesOnlyWithAllTheirPhotos) {
     using enum Cell;
-    DesignShop shop({{Empty, Logo}, {Empty, Logo}, {Empty}, {Empty}}, {.photos = 5});
-    ASSERT_TRUE(shop.create());
-    shop.writePages(shop.templateFile(), {{Logo, Empty}, {Hidden, Empty}, {Logo, Empty}, {Sample}});
-    const auto switched =
-        adopt(shop.framework->GetPrjLib()->SwitchTemplate(shop.book(), wide(shop.templateFile()), 0, 0));
-    ASSERT_TRUE(switched);
-    EXPECT_EQ(sorted(photosOf(*switched)), sorted(shop.photos));
+    for (const Cell onCover : {Empty, Logo}) {
+        DesignShop shop({{Empty, Logo}, {Empty, Logo}, {Empty}, {Empty}}, {.photos = 5});
+        shop.writeCoverDesign(shop.coverFile(), shop.objectsOf({onCover}));
+        ASSERT_TRUE(shop.create());
+        shop.writePages(shop.templateFile(), {{Logo, Empty}, {Hidden, Empty}, {Logo, Empty}, {Sample}});
+        const auto switched =
+            adopt(shop.framework->GetPrjLib()->SwitchTemplate(shop.book(), wide(shop.templateFile()), 0, 0));
+        ASSERT_TRUE(switched);
+        EXPECT_EQ(sorted(photosOf(*switched)), sorted(shop.photos));
+    }
 }
 
 // Each once.

@@ -41,9 +41,10 @@ private:
     bool m_byStoredIndex;
 };
 
-// Hard covers have no photos to hand over.
-bool areAlikeWithoutPhotos(IKv4PrjPage& cover, IKv4PrjPage& other) {
-    return cover.GetPageType() == other.GetPageType() && cellsOf(cover).empty() && cellsOf(other).empty();
+// Hard covers, and printed ones that show nothing but their design, have no photos to hand over.
+bool areAlikeWithoutPhotos(IKv4PrjPage& cover, IKv4PrjPage& old) {
+    return cover.GetPageType() == old.GetPageType() && openCellsOf(cover).empty() && openCellsOf(old).empty() &&
+           photosOf(old).empty();
 }
 
 void takeOver(IKv4BookPrj& target, IKv4BookPrj& old, int32_t index) {
