@@ -228,6 +228,17 @@ TEST(OtherDesigns, TakePhotosIntoLockedGroups) {
     }
 }
 
+TEST(OtherDesigns, LetUsersWriteOverSamplesOnly) {
+    BookShop shop({.onEveryPage = R"(
+        objt{ name{caption} lock{#1} plch{#1} subs{ txti{ text{@t("Your words")} } } }
+        objt{ name{motto} lock{#1} subs{ txti{ text{@t("Made with love")} } } })"});
+    ASSERT_TRUE(shop.create());
+    HeldObjects texts;
+    ASSERT_EQ(adopt(shop.book()->QueryInnerPage(0))->QueryTxtObjs(texts), 2);
+    for (IKvPrjObjBase* text : texts)
+        EXPECT_EQ(as<IKvPrjObjText>(text)->SetText(u"Grandma") != 0, isNamed(*text->GetPeObj(), "caption"));
+}
+
 TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {
     using enum Cell;
     std::vector<Picture> pictures;
