@@ -1,3 +1,4 @@
+#include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 
 #include <algorithm>
@@ -28,15 +29,21 @@ std::u16string composed(std::u16string text) {
     return result;
 }
 
+// Controls, and what stands for notes and pictures: fonts have boxes for them. Line ends are white space.
+bool isPastedAlong(char16_t unit) {
+    return (u_isISOControl(unit) && !u_isUWhiteSpace(unit)) || (unit >= 0xFFF9 && unit <= 0xFFFC);
+}
+
 class TextRenderer final : public ITextRenderer {
 public:
     explicit TextRenderer(std::shared_ptr<Fonts> fonts) : m_fonts(std::move(fonts)) {}
 
     Result SetText(const char* utf8) override {
         if (!utf8) return kBadArgument;
-        std::u16string text = composed(toUtf16(utf8));
+        std::u16string text = toUtf16(utf8);
         std::ranges::replace(text, u'\t', u' ');
-        return change(m_settings.text, text);
+        std::erase_if(text, isPastedAlong);
+        return change(m_settings.text, composed(std::move(text)));
     }
     Result SetFontColor(uint32_t color) override {
         m_color = color;
