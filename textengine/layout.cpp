@@ -97,8 +97,10 @@ private:
         do {
             const size_t end =
                 m_settings.box ? endOfLine(paragraph, begin, (m_settings.box->cx + kSlack) / m_size) : text.size();
+            // Phones leave a blank behind the last word. Underlined ones may be a line to write on.
+            const bool mayHangOver = end < text.size() || !m_settings.underline;
             size_t shown = end;
-            while (end < text.size() && shown > begin && u_isWhitespace(text[shown - 1])) --shown;
+            while (mayHangOver && shown > begin && u_isWhitespace(text[shown - 1])) --shown;
             m_cutsWord |= insideWord(end);
             if (!addLine(paragraph.line(begin, shown, insideWord(begin) || insideWord(end))))
                 return std::u16string_view(m_settings.text).substr(text.data() - m_settings.text.data() + begin);

@@ -128,6 +128,7 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
         {"the document's empty text", "\r\n", 0, 0, 0, 1},
         {"no text", "", 100, 100, 0, 1},
         {"spaces at a wrapped end do not count", "nnn   nn", 80, 1000, 3, 2},
+        {"nor behind the last word", "nnn \nnn   ", 0, 0, 3, 2},
         {"a word wider than the box", "nnnnnnn", 80, 1000, 3, 3},
         {"soft hyphens, which are never drawn", "nn nn\u00ADnn", 110, 1000, 4, 2},
         {"what is pasted along with words", "n\x07n\x1B\x7Fn\u009D\uFFFC", 0, 0, 3, 1},
