@@ -53,8 +53,10 @@ public:
         return family ? change(m_settings.style.family, std::string(family)) : kBadArgument;
     }
     Result SetFontSize(int32_t size) override { return size < 1 ? kBadArgument : change(m_settings.size, size); }
-    Result SetSmallestFontSize(int32_t size) override {
-        return size < 0 ? kBadArgument : change(m_settings.smallestSize, size);
+    Result SetSmallestFontSize(int32_t size, int32_t lastResort) override {
+        if (size < 0 || lastResort < 0) return kBadArgument;
+        change(m_settings.smallestSize, size);
+        return change(m_settings.lastResortSize, lastResort);
     }
     Result SetShadow(double blur, double offsetX, double offsetY, uint32_t color) override {
         if (!areFinite({blur, offsetX, offsetY})) return kBadArgument;

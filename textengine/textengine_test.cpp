@@ -150,23 +150,24 @@ TEST(TextEngine, ShrinksWhatWouldLoseOrCutWords) {
     const double letter = Text("n").measure().width;
     const struct {
         const char *why, *text;
-        int boxHeight, smallest, lines, letters, size;
+        int boxHeight, smallest, lines, letters, size, lastResort = 0;
     } kCases[] = {
         {"it fits", "nnn\nnnn", 84, 12, 2, 3, 36},
         {"a line too many", "nnn\nnnn\nnnn", 84, 12, 3, 3, 24},
         {"only line ends are left", "nnn\nnnn\n\n\n", 84, 12, 2, 3, 36},
         {"not even so", "nnn\nnnn\nnnn", 84, 30, 2, 3, 30},
+        {"but as a last resort", "nnn\nnnn\nnnn", 84, 30, 3, 3, 24, 12},
         {"it may not", "nnn\nnnn\nnnn", 84, 0, 2, 3, 36},
         {"its least size is no less", "nnn\nnnn\nnnn", 84, 40, 2, 3, 36},
         {"a word is wider than the box", "nnnnnn", 84, 12, 1, 6, 26},
-        {"and stays so", "nnnnnnnnn", 126, 30, 3, 4, 36},
+        {"and stays so", "nnnnnnnnn", 126, 30, 3, 4, 36, 12},
         {"and would not fit cut either", "nnnnnnnnn", 84, 24, 2, 5, 31},
     };
     testing::internal::CaptureStderr();
     ZelLog::on = true;
     for (const auto& c : kCases) {
         const Text text(c.text);
-        text->SetSmallestFontSize(c.smallest);
+        text->SetSmallestFontSize(c.smallest, c.lastResort);
         const Extent extent = text.measure(100, c.boxHeight);
         EXPECT_NEAR(extent.width, c.letters * letter * c.size / 36, 0.01) << c.why;
         EXPECT_NEAR(extent.height, c.lines * kLine * c.size / 36, 0.01) << c.why;
