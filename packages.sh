@@ -1,8 +1,8 @@
-# The Debian 12 packages that the scripts install, and the function that does it. To be sourced.
+# The packages of Debian 12 and 13 that the scripts install, and the function that does it. To be sourced.
 
 # All that somebody needs who only wants the libraries.
 library_packages=(
-    g++ cmake ninja-build ccache pkgconf openjdk-17-jdk-headless
+    g++ cmake ninja-build ccache pkgconf default-jdk-headless
     libpng-dev zlib1g-dev libfreetype-dev libharfbuzz-dev libicu-dev libfontconfig-dev libgles-dev
 )
 
