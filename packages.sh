@@ -18,7 +18,7 @@ test_packages=(
     libjpeg62-turbo-dev libjpeg-turbo-progs libimage-exiftool-perl libxml2-utils libyuv-dev jq unicode-data
     libcairo2-dev libpango1.0-dev libgif-dev gifsicle imagemagick
     # portraits in the public domain
-    python-matplotlib-data python3-imageio
+    python-matplotlib-data python3-skimage
     # the ARM build and its emulator
     g++-arm-linux-gnueabihf qemu-user pkgconf:armhf libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
     libfreetype-dev:armhf libharfbuzz-dev:armhf libicu-dev:armhf libfontconfig-dev:armhf libgles2:armhf
