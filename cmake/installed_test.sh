@@ -41,7 +41,7 @@ int main(int count, char** paths) {
     return static_cast<int>(saved);
 }
 END
-cmake -S program -B program/build -DCMAKE_PREFIX_PATH="$folder/moved" >/dev/null
+cmake -G Ninja -S program -B program/build -DCMAKE_PREFIX_PATH="$folder/moved" >/dev/null
 cmake --build program/build >/dev/null
 program/build/program "$build/theme/demo.jpg" small.jpg
 
