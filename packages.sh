@@ -24,6 +24,13 @@ test_packages=(
     libfreetype-dev:armhf libharfbuzz-dev:armhf libicu-dev:armhf libfontconfig-dev:armhf libgles2:armhf
 )
 
+# The standard library that Android's tools bring. What Debian 12 calls libc++-dev is too old for the sources.
+if [[ $(. /etc/os-release && echo "${VERSION_ID-}") == 12 ]]; then
+    test_packages+=(libc++-16-dev libc++abi-16-dev)
+else
+    test_packages+=(libc++-dev)
+fi
+
 # Peers that only measurements are compared with.
 bench_packages=(
     libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev libfribidi-dev libimagequant-dev
