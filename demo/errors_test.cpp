@@ -109,14 +109,17 @@ TEST_F(SampleErrors, TellWhatTheThemeLacks) {
         {"catalog.xml", "its product is not in the catalogue", 1},
         {"module.xml", "module.xml\"", 1},
         {"material.prj", "material.prj\"", 3},  // a book with a white cover
+        {"printed/cover/printed.cover", "no cover beside it", 3},
     };
     for (const auto& wrong : cases) {
         const TestFolder changed;
         fs::copy(ZEL_THEME, changed / "theme", fs::copy_options::recursive);
         fs::remove(changed / ("theme/" + wrong.file));
-        const SampleRun run = runSample("PRINTED", "", photos, changed / "out", "", changed / "theme");
+        const SampleRun run = runSample("PRINTED", "Ahoy", photos, changed / "out", "", changed / "theme");
         EXPECT_EQ(run.exit, wrong.exit) << wrong.file;
         EXPECT_NE(run.said.find(wrong.reason), run.said.npos) << wrong.reason << " in\n" << run.said;
+        if (run.exit == 1) continue;
+        EXPECT_EQ(readFile(changed / "out/book.prj").find("A\0h\0o\0y"s), std::string::npos) << "a title on a page";
     }
 }
 
