@@ -89,17 +89,25 @@ public:
 
     // Inner pages only, each with its cells side by side.
     void writeTemplate(const std::string& path, const std::vector<int>& cells, bool spreads = false) const {
-        const int width = spreads ? 4800 : 2400;
+        std::vector<std::string> pages;
+        for (const int count : cells) pages.push_back(rowOfCells(count, 0, spreads ? 4800 : 2400));
+        writeDesign(path, pages, spreads);
+    }
+    // The same with any objects on them.
+    void writeDesign(const std::string& path, const std::vector<std::string>& objects, bool spreads = false) const {
+        const std::string width = spreads ? "4800" : "2400";
         std::string pages;
-        for (size_t page = 0; page < cells.size(); ++page)
-            pages += "@page(Page" + std::to_string(page + 1) + "," + std::to_string(width) + ", @ground(bg," +
-                     std::to_string(width) + ")" + rowOfCells(cells[page], 0, width) + setup.onEveryPage + ")";
+        for (size_t page = 0; page < objects.size(); ++page)
+            pages += "@page(Page" + std::to_string(page + 1) + "," + width + ", @ground(bg," + width + ")" +
+                     objects[page] + setup.onEveryPage + ")";
         write(path, pages);
     }
 
     void writeCover(const std::string& path, int cells) const {
-        write(path, "@page(CoverPage-background, 4848, @ground(bg, 4848)) @page(CoverPage-ground, 4848, " +
-                        rowOfCells(cells, 1224, 2400) + rowOfCells(setup.backCells, -1224, 2400) +
+        writeCoverDesign(path, rowOfCells(cells, 1224, 2400) + rowOfCells(setup.backCells, -1224, 2400));
+    }
+    void writeCoverDesign(const std::string& path, const std::string& objects) const {
+        write(path, "@page(CoverPage-background, 4848, @ground(bg, 4848)) @page(CoverPage-ground, 4848, " + objects +
                         "@text(Copyright, -1224) @text(title, -600))");
     }
 

@@ -170,7 +170,7 @@ TEST_F(Spreads, PassOnNeitherBackgroundPhoto) {
     const auto page = adopt(book->QueryInnerPage(0));
     KVPRJ::SetBackground4KVPage(page, nullptr, files.photo("left.jpg"), nullptr);
     const auto right = wrapOuter(adopt(CKv4PrjFactory::GetInst()->CreateBackgroundObj()));
-    right->SetLayerFileName(files.photo("right.jpg"));
+    showUserPhoto(*right, files.photo("right.jpg"));
     page->GetBackgroundPage()->InsertObject(1, *right);
     markAsRightHalf(*right);
     std::vector<CQuvStringW> photos;
@@ -239,9 +239,11 @@ protected:
                      ")";
         }
         auto book = files.bookOf(pages);
-        for (size_t i = 0; i < kinds.size(); ++i)
-            if (kinds[i] == '1' || kinds[i] == '2')
-                adopt(book->QueryInnerPage(int32_t(i)))->SetPropInt(u"LogoPageFlag", kinds[i] - '0');
+        for (size_t i = 0; i < kinds.size(); ++i) {
+            const auto page = adopt(book->QueryInnerPage(int32_t(i)));
+            if (kinds[i] == '1' || kinds[i] == '2') page->SetPropInt(u"LogoPageFlag", kinds[i] - '0');
+            if (kinds[i] == 'p' || kinds[i] == 'a') showUserPhoto(*cellsOf(*page).at(0), files.path("paper.jpg"));
+        }
         return book;
     }
 

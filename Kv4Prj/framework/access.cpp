@@ -89,9 +89,14 @@ Cells cellsOf(IKv4PrjPage& page) {
     return adoptAll(cells);
 }
 
+bool isOpen(IKvPrjObjBase& cell) {
+    ProjectEngine::IObject* photo = cell.GetUserImgObj();
+    return photo && !photo->IsLocked() && photo->IsVisible();
+}
+
 Cells openCellsOf(IKv4PrjPage& page) {
     Cells cells = cellsOf(page);
-    std::erase_if(cells, [](const auto& cell) { return !cell->GetUserImgObj() || cell->GetUserImgObj()->IsLocked(); });
+    std::erase_if(cells, [](const auto& cell) { return !isOpen(*cell); });
     return cells;
 }
 

@@ -39,7 +39,8 @@ BookPagePtr cloneOf(IKv4BookPage& page);
 // The photo cells of a page in its order, empty ones too.
 using Cells = std::vector<CKVAutoPtr<IKvPrjObjBase>>;
 Cells cellsOf(IKv4PrjPage& page);
-// Without those that a designer has locked over a picture of his own.
+// Those that take photos: neither locked over a picture of the designer's own, nor hidden.
+bool isOpen(IKvPrjObjBase& cell);
 Cells openCellsOf(IKv4PrjPage& page);
 // Takes over the references that a query left in the list.
 Cells adoptAll(const KvObjectList& objects);

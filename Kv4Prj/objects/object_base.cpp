@@ -1,5 +1,6 @@
 // What all kinds of object have in common.
 
+#include "Kv4Prj/book/book.h"
 #include "Kv4Prj/framework/module.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
@@ -51,7 +52,7 @@ void setOwnPhotoMark(IObject* cell, int32_t mark) {
 
 CQuvStringW photoToCopy(IKvPrjObjBase& cell) {
     const CQuvStringW file = layerFileOf(cell);
-    return !file.IsEmpty() && cell.IsUserImgDemo() ? CKvPath::GetDemoPicFile() : file;
+    return !file.IsEmpty() && whosePicture(cell) != PictureOf::User ? CKvPath::GetDemoPicFile() : file;
 }
 
 bool isPlaceholder(const char16_t* file) {

@@ -49,7 +49,7 @@ void showUserPhoto(IKvPrjObjBase& cell, const char16_t* photo);
 int32_t ownPhotoMark(ProjectEngine::IObject* cell);
 void setOwnPhotoMark(ProjectEngine::IObject* cell, int32_t mark);
 inline bool hasOwnPhoto(ProjectEngine::IObject* cell) { return ownPhotoMark(cell) > 0; }
-// What another cell shall show in this one's place: of an empty cell today's placeholder.
+// What another cell shall show in this one's place: for anything but a photo of the user's, today's placeholder.
 CQuvStringW photoToCopy(IKvPrjObjBase& cell);
 // Whether that file is today's placeholder.
 bool isPlaceholder(const char16_t* file);

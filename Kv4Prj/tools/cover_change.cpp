@@ -27,20 +27,18 @@ Cells photoPlacesOf(IKv4BookPrj& book) {
     IPage* sheet = cover->GetPePage();
     for (int32_t index = 0; index < sheet->GetObjectCount(); ++index) {
         const auto object = wrapOuter(adopt(sheet->RetainSubObject(index)));
-        if (object && object->GetType() == kKindFrame) places.push_back(object);
+        if (isKind(object, kKindFrame) && isOpen(*object)) places.push_back(object);
     }
     return places;
 }
-
-// Empty for an empty cell.
-CQuvStringW photoIn(IKvPrjObjBase& place) { return place.IsUserImgDemo() ? CQuvStringW() : layerFileOf(place); }
 
 Photos photosOnCoverOf(IKv4BookPrj& book) {
     Photos photos;
     const auto add = [&](const CQuvStringW& photo) {
         if (!photo.IsEmpty() && std::ranges::count(photos, photo) == 0) photos.push_back(photo);
     };
-    for (const auto& place : photoPlacesOf(book)) add(photoIn(*place));
+    for (const auto& place : photoPlacesOf(book))
+        if (whosePicture(*place) == PictureOf::User) add(layerFileOf(*place));
     // On any other cover, users may have put some themselves.
     std::ranges::for_each(userPhotosOn(coverPagesOf(book)), add);
     return photos;
@@ -75,7 +73,7 @@ Photos carryPhotos(Photos photos, IKv4BookPrj& book) {
     for (size_t index = 0; index < places.size(); ++index) {
         if (index < photos.size())
             showUserPhoto(*places[index], photos[index]);
-        else if (photoIn(*places[index]).IsEmpty())
+        else if (whosePicture(*places[index]) == PictureOf::Nobody)
             places[index]->SetLayerFileName(CKvPath::GetDemoPicFile());
     }
     return left;

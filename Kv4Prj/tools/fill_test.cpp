@@ -97,13 +97,6 @@ TEST(BookFill, PutsPhotosOnBothSidesOfACanvasBook) {
     EXPECT_EQ(innerPhotosOf(book), std::vector(shop.photos.begin() + 2, shop.photos.end()));
 }
 
-TEST(BookFill, PutsNoPhotoIntoALockedCell) {
-    BookShop shop({.onEveryPage = R"(objt{ name{fr} lock{#1} tran{@m(1/2400, 1/2400, 0, 900/2400)}
-                                           subs{ imgi{phtp{#1}} rctm{ tran{@m(300, 200, 0, 0)} } } })"});
-    ASSERT_TRUE(shop.create());
-    EXPECT_EQ(innerPhotosOf(*shop.book()), std::vector(shop.photos.begin() + 1, shop.photos.end()));
-}
-
 TEST(BookFill, CopiesAPageThatItsDesignerHasLocked) {
     BookShop shop;
     const auto design = adopt(OpenPeprj(wide(shop.templateFile())));

@@ -13,13 +13,20 @@ namespace {
 
 using Photos = std::vector<CQuvStringW>;
 
-// Takes the photos that it shows off the list.
-void fillEmptyCells(IKv4BookPage& page, Photos& photos) {
-    auto photo = photos.begin();
-    for (const auto& cell : openCellsOf(page))
-        if (photo != photos.end() && cell->IsUserImgDemo() && cell->GetType() != kKindBackground)
-            showUserPhoto(*cell, *photo++);
-    photos.erase(photos.begin(), photo);
+// Without those that show a photo already.
+Cells freeCellsOf(IKv4BookPage& page) {
+    Cells cells = openCellsOf(page);
+    std::erase_if(cells, [](const auto& cell) {
+        return whosePicture(*cell) == PictureOf::User || cell->GetType() == kKindBackground;
+    });
+    return cells;
+}
+
+// Takes the photos that they show off the list.
+void fillCells(const Cells& cells, Photos& photos) {
+    const size_t count = std::min(cells.size(), photos.size());
+    for (size_t index = 0; index < count; ++index) showUserPhoto(*cells[index], photos[index]);
+    photos.erase(photos.begin(), photos.begin() + count);
 }
 
 // Of the theme's spreads between its first page and its last: the one that takes most of the photos, and leaves the
@@ -30,13 +37,15 @@ BookPages makeSpread(IKvBookModuleInternal& module, IKv4BookPrj& book, int32_t p
     const int32_t pages = book.IsButterflyBinding() ? 1 : 2;
     int32_t best = 0;
     std::pair<int32_t, int32_t> most = {0, 0};
-    for (int32_t first = 1; first + pages < std::ssize(cells); first += pages) {
-        const int32_t found = std::accumulate(cells.begin() + first, cells.begin() + first + pages, 0);
-        const std::pair taken = {std::min(found, photos), -found};
-        if (taken.first == 0 || taken <= most) continue;
-        most = taken;
-        best = first;
-    }
+    // Pages that do not face each other in the theme only help out when those that do have no cell.
+    for (int32_t start = 1; start <= pages && best == 0; ++start)
+        for (int32_t first = start; first + pages < std::ssize(cells); first += pages) {
+            const int32_t found = std::accumulate(cells.begin() + first, cells.begin() + first + pages, 0);
+            const std::pair taken = {std::min(found, photos), -found};
+            if (taken.first == 0 || taken <= most) continue;
+            most = taken;
+            best = first;
+        }
     BookPages spread;
     for (int32_t page = best; best > 0 && page < best + pages; ++page)
         if (BookPagePtr made = adopt(theme.CreateThemePage(page, &book))) spread.push_back(std::move(made));
@@ -48,12 +57,8 @@ BookPages makeSpread(IKvBookModuleInternal& module, IKv4BookPrj& book, int32_t p
 Photos userPhotosOn(const BookPages& pages) {
     Photos photos;
     for (const BookPagePtr& page : pages) {
-        for (const auto& cell : openCellsOf(*page)) {
-            ProjectEngine::ILayer* layer = PH::GetLayer(cell->GetUserImgObj());
-            if (!layer || !layer->IsUserImage() || cell->IsUserImgDemo()) continue;
-            const CQuvStringW photo = layerFileOf(*cell);
+        for (const CQuvStringW& photo : photosOf(*page))
             if (std::ranges::count(photos, photo) == 0) photos.push_back(photo);
-        }
     }
     return photos;
 }
@@ -69,15 +74,16 @@ void keepPhotos(IKvBookModuleInternal& module, IKv4BookPrj& book, const Photos& 
     if (!photos.empty()) book.GetUserImgFiles(shown, kShownPhotos);
     std::ranges::copy_if(photos, std::back_inserter(missing),
                          [&](const CQuvStringW& photo) { return std::ranges::count(shown, photo) == 0; });
-    for (const BookPagePtr& page : innerPagesOf(book)) fillEmptyCells(*page, missing);
+    for (const BookPagePtr& page : innerPagesOf(book)) fillCells(freeCellsOf(*page), missing);
 
     while (!missing.empty() && book.GetInnerPagesCount(1) + 2 <= pageLimitsOf(module).most) {
-        const BookPages spread = makeSpread(module, book, static_cast<int32_t>(missing.size()));
-        if (spread.empty()) break;
-        for (const BookPagePtr& page : spread) {
-            fillEmptyCells(*page, missing);
+        const size_t before = missing.size();
+        const BookPages spread = makeSpread(module, book, static_cast<int32_t>(before));
+        // On a page that nobody has worked on, any picture is the designer's.
+        for (const BookPagePtr& page : spread) fillCells(openCellsOf(*page), missing);
+        if (missing.size() == before) break;
+        for (const BookPagePtr& page : spread)
             book.InsertInnerPage(book.GetInnerPagesCount() - book.GetLogoPageCount() - 1, page);
-        }
     }
     for (const CQuvStringW& photo : missing) logLeftOut(photo, "no room");
 }

@@ -8,6 +8,6 @@
 std::vector<CQuvStringW> userPhotosOn(const BookPages& pages);
 std::vector<CQuvStringW> userPhotosIn(IKv4BookPrj& book);
 
-// Photos that the book no longer shows go into empty cells inside, and then onto new pages before the last one. The log
+// Photos that the book no longer shows go into free cells inside, and then onto new pages before the last one. The log
 // names those for which the product has no more pages.
 void keepPhotos(IKvBookModuleInternal& module, IKv4BookPrj& book, const std::vector<CQuvStringW>& photos);

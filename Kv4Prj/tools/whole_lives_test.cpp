@@ -6,11 +6,13 @@
 #include <iostream>
 #include <random>
 #include <set>
+#include <span>
 
 #include "Kv4Prj/book/inside.h"
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/tools/edited_texts.h"
+#include "Kv4Prj/tools/inner_pages.h"
 #include "Kv4Prj/tools/undo.h"
 #include "document/file/project_file.h"
 #include "document/handles/handles.h"
@@ -42,7 +44,8 @@ struct Shop : BookShop {
         objt{ name{cl--bg} lock{#1} tran{@m(1/2400, 1/2400, 0, 0)} subs{ imgi{file{@p("paper.jpg")}} rctm{ tran{@m(200, 200, 0, 0)} } } }
         objt{ name{caption} tran{@m(1/2400, 1/2400, 0, 1/3)} plch{#1} subs{ txti{ text{@t("Our summer")} font{@f("", 96)} } } })";
 
-    Shop() : BookShop({.photos = 0, .minPages = 4, .maxPages = 20, .onEveryPage = kDecoration}) {
+    explicit Shop(int minPages = 4, int maxPages = 20)
+        : BookShop({.photos = 0, .minPages = minPages, .maxPages = maxPages, .onEveryPage = kDecoration}) {
         std::string templates;
         for (const Theme& theme : kThemes) {
             std::filesystem::create_directories(folder / (std::string(theme.folder) + "/cover"));
@@ -71,9 +74,41 @@ struct Shop : BookShop {
         return folder / (std::string(theme.folder) + "/Theme" + std::to_string(uint32_t(kind)) + ".prj");
     }
 
+    // The same themes by designers who do more than lay out empty cells.
+    void designAnew(uint32_t seed) const {
+        std::mt19937 random(seed);
+        writePhoto(folder / "design.jpg", plainPicture(48, 32, {200, 0, 200}));
+        for (const Theme& theme : kThemes) {
+            const std::string own = folder / (std::string(theme.folder) + "/design.jpg");
+            writePhoto(own, plainPicture(32, 48, {0, 200, 200}));
+            const std::string pictures[] = {own, folder / "design.jpg"};
+            std::vector<std::string> objects(4 + random() % 4);
+            for (std::string& page : objects) page = anyObjects(random, pictures, 0);
+            for (const BookKind kind : kKinds) writeDesign(fileOf(theme, kind), objects, kind == BookKind::LayFlat);
+            if (theme.coverCells)
+                writeCoverDesign(folder / (std::string(theme.folder) + "/cover/our.cover"),
+                                 anyObjects(random, pictures, 1224));
+        }
+    }
+
     std::vector<CQuvStringW> all;
 
 private:
+    // Up to four in a row: cells, samples of what they may show, and logos.
+    static std::string anyObjects(std::mt19937& random, std::span<const std::string> pictures, int centre) {
+        static constexpr const char* kNames[] = {"fr", "fr", "photo", "fr--bg"};
+        static constexpr const char* kFlags[] = {"", "", "", "", "lock{#1}", "visi{#0}", "enab{#0}"};
+        std::string objects;
+        for (int number = 0, count = random() % 5; number < count; ++number) {
+            const std::string name = kNames[random() % std::size(kNames)], flags = kFlags[random() % std::size(kFlags)];
+            const std::string file = random() % 2 ? "file{@p(\"" + pictures[random() % pictures.size()] + "\")}" : "";
+            objects += "objt{ name{" + name + "} " + flags + " tran{@m(1/2400, 1/2400, " +
+                       std::to_string(centre + 500 * number - 750) + "/2400, 0)} subs{ imgi{" + file +
+                       "} rctm{ tran{@m(400, 600, 0, 0)} } } }";
+        }
+        return objects;
+    }
+
     static void lockGrounds(const std::string& file) {
         const auto document = adopt(OpenPeprj(wide(file)));
         for (int32_t index = 0; index < document->GetPageCount(); ++index)
@@ -171,6 +206,15 @@ private:
         if (kind() == BookKind::Window) m_mayRepeat.merge(twiceOn({adopt(book().QueryInnerPage(0))}));
         for (const std::string& photo : twiceInside())
             if (!m_mayRepeat.contains(photo)) fail("twice inside: " + nameOf(photo));
+        for (const std::string& photo : now)
+            if (nameOf(photo) == "design.jpg") fail("a designer's picture counts as a photo");
+        for (const BookPagePtr& page : innerPagesOf(book()))
+            for (const auto& cell : cellsOf(*page)) {
+                const bool hasPhoto = whosePicture(*cell) == PictureOf::User;
+                if (hasPhoto && !isOpen(*cell)) fail("where nobody sees it: " + nameOf(toUtf8(layerFileOf(*cell))));
+                if (!hasPhoto && isOpen(*cell) && log.find("(no room)") != log.npos)
+                    fail("left out beside a free cell");
+            }
         __tag_size size{};
         for (const BookPagePtr& page : innerPagesOf(book())) {
             if (size != __tag_size{} && page->GetFullSize() != size) fail("pages of two sizes");
@@ -179,6 +223,23 @@ private:
     }
 
     // --- Books
+
+    // What got no photo looks as its designer made it.
+    void compareWithDesign() {
+        IKv4BookPrj& theme = *GetModInternal()->GetThemeTemplatePrj();
+        for (const BookPagePtr& page : innerPagesOf(book())) {
+            if (book().IsCoverHasHole() && book().GetInnerPageIndex(page) == 0) continue;
+            const Cells cells = cellsOf(*page),
+                        designed = cellsOf(*adopt(theme.QueryInnerPage(templateIndexOf(*page))));
+            if (cells.size() != designed.size()) return fail("not the design's cells");
+            for (size_t index = 0; index < cells.size(); ++index) {
+                const bool isLogo = designed[index]->GetLocked();
+                if (isLogo != (cells[index]->GetLocked() != 0)) fail("not the design's locks");
+                if ((isLogo || photosOf(*page).empty()) && layerFileOf(*cells[index]) != layerFileOf(*designed[index]))
+                    fail("not as it was designed");
+            }
+        }
+    }
 
     void create() {
         const Theme& theme = anyOf(kThemes);
@@ -194,6 +255,7 @@ private:
         Names given;
         for (size_t index = 0; index < m_next; ++index) given.insert(toUtf8(m_shop.all[index]));
         check(given, log);
+        compareWithDesign();
     }
 
     void changeTemplate() {
@@ -207,8 +269,10 @@ private:
         TTplNodeInfo node;
         node.templateFile = wide(m_shop.fileOf(theme, wanted));
         if (m_shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)
-                ->Do(!keepsProduct, reinterpret_cast<intptr_t>(&node), nullptr))
+                ->Do(!keepsProduct, reinterpret_cast<intptr_t>(&node), nullptr)) {
             m_theme = &theme;
+            compareWithDesign();
+        }
     }
 
     void changeProduct() {
@@ -436,6 +500,17 @@ private:
 TEST(WholeLives, KeepEveryPhotoOnceAndAllWords) {
     Shop shop;
     forEachSeed(100, [&](uint32_t seed) { EXPECT_EQ(Life(shop, seed).live(), ""); });
+}
+
+TEST(WholeLives, TellPhotosFromTheDesignersPictures) {
+    for (const int most : {20, 0}) {
+        SCOPED_TRACE("at most " + std::to_string(most) + " pages");
+        Shop shop(most ? 4 : 0, most);
+        forEachSeed(25, [&](uint32_t seed) {
+            shop.designAnew(seed);
+            EXPECT_EQ(Life(shop, seed).live(), "");
+        });
+    }
 }
 
 }  // namespace

@@ -64,7 +64,7 @@ int32_t CKv4PrjPage::GetUserImgFiles(std::vector<CQuvStringW>& files) {
     HeldObjects cells;
     QueryUserImgObjs(cells);
     for (IKvPrjObjBase* cell : cells)
-        if (cell->IsCellImage() || !cell->IsUserImgDemo()) files.push_back(layerFileOf(*cell));
+        if (whosePicture(*cell) == PictureOf::User) files.push_back(layerFileOf(*cell));
     return countOf(files);
 }
 
@@ -79,13 +79,19 @@ int32_t CKv4PrjPage::IsPageEmpty(int32_t) {
     HeldObjects cells, texts;
     QueryUserImgObjs(cells);
     QueryTxtObjs(texts);
-    return std::ranges::all_of(cells, [](IKvPrjObjBase* cell) { return cell->IsUserImgDemo() != 0; }) &&
+    return std::ranges::all_of(cells, [](IKvPrjObjBase* cell) { return whosePicture(*cell) != PictureOf::User; }) &&
            std::ranges::none_of(texts, isWritten);
 }
 
 int32_t CKv4PrjPage::CopyImgAndText(IKv4PrjPage* source) {
-    HeldObjects from, to;
-    if (!source || source->QueryUserImgObjs(from) == 0 || QueryUserImgObjs(to) != countOf(from)) return 0;
-    for (size_t i = 0; i < from.size(); ++i) to[i]->SetLayerFileName(photoToCopy(*from[i]));
+    if (!source) return 0;
+    const auto hasPhoto = [](const auto& cell) { return whosePicture(*cell) == PictureOf::User; };
+    const Cells from = openCellsOf(*source), to = openCellsOf(*this);
+    // A photo in a cell that takes none now would stay behind.
+    const bool areAll = std::ranges::count_if(from, hasPhoto) == std::ssize(photosOf(*source));
+    if (from.empty() || from.size() != to.size() || !areAll) return 0;
+    for (size_t i = 0; i < from.size(); ++i)
+        if (hasPhoto(from[i]) || whosePicture(*to[i]) != PictureOf::Designer)
+            to[i]->SetLayerFileName(photoToCopy(*from[i]));
     return 1;
 }

@@ -34,7 +34,7 @@ IObject* CKv4Project::FindFirstUserImage(CQuvStringW& path) {
     page->QueryUserImgObjs(cells);
     for (IKvPrjObjBase* cell : cells) {
         const CQuvStringW file = layerFileOf(*cell);
-        if (cell->IsUserImgDemo() || isVideo(file)) continue;
+        if (whosePicture(*cell) != PictureOf::User || isVideo(file)) continue;
         path = file;
         return cell->GetUserImgObj();
     }

@@ -14,12 +14,12 @@ class PageChoice {
 public:
     PageChoice(IKv4BookPrj& fresh, bool byStoredIndex) : m_pages(innerPagesOf(fresh)), m_byStoredIndex(byStoredIndex) {
         for (size_t index = 0; index < m_pages.size(); ++index)
-            m_byCells[cellsOf(*m_pages[index]).size()].indexes.push_back(static_cast<int32_t>(index));
+            m_byCells[openCellsOf(*m_pages[index]).size()].indexes.push_back(static_cast<int32_t>(index));
     }
 
     // Photos only move between pages with the same number of cells.
     BookPagePtr pageFor(IKv4BookPage& old) {
-        Turns& alike = m_byCells[cellsOf(old).size()];
+        Turns& alike = m_byCells[openCellsOf(old).size()];
         if (alike.indexes.empty()) return cloneOf(old);
         const int32_t index =
             m_byStoredIndex ? templateIndexOf(old) : alike.indexes[alike.turn++ % alike.indexes.size()];
@@ -41,9 +41,10 @@ private:
     bool m_byStoredIndex;
 };
 
-// Hard covers have no photos to hand over.
-bool areAlikeWithoutPhotos(IKv4PrjPage& cover, IKv4PrjPage& other) {
-    return cover.GetPageType() == other.GetPageType() && cellsOf(cover).empty() && cellsOf(other).empty();
+// Hard covers, and printed ones that show nothing but their design, have no photos to hand over.
+bool areAlikeWithoutPhotos(IKv4PrjPage& cover, IKv4PrjPage& old) {
+    return cover.GetPageType() == old.GetPageType() && openCellsOf(cover).empty() && openCellsOf(old).empty() &&
+           photosOf(old).empty();
 }
 
 void takeOver(IKv4BookPrj& target, IKv4BookPrj& old, int32_t index) {

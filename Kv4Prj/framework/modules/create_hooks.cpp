@@ -19,13 +19,44 @@ void markThemePages(IKv4BookPrj& book) {
         if (const auto page = adopt(book.QueryKvPage(index))) markThemePage(page->GetForegroundPage(), true);
 }
 
+void noteDesign(IKv4BookPrj& theme) {
+    for (int32_t index = 0; index < theme.GetKvPageCount(); ++index)
+        noteDesignersPictures(*adopt(theme.QueryKvPage(index)));
+}
+
+// Cells without a picture, and texts with a sample.
+bool waitsForUser(IKvPrjObjBase& object) {
+    if (isKind(&object, kKindText)) return object.GetPeObj()->BePlaceholder();
+    return whosePicture(object) == PictureOf::Nobody;
+}
+
+// Some designers lock a whole theme. That keeps what they show, and must not keep photos out.
+void unlockForUser(IKv4BookPage& page) {
+    KvObjectList objects;
+    page.QueryImgTxtObjs(objects);
+    for (const auto& wrapper : adoptAll(objects)) {
+        if (!waitsForUser(*wrapper)) continue;
+        IObject* object = wrapper->GetPeObj();
+        PH::Objects parts = {object};
+        PH::EnumSubObjs(object, parts, true);
+        for (IObject* part : parts) part->Lock(false);
+        // The others in a locked group stay locked.
+        for (IObject* group = PH::GetOwner(object); group; object = group, group = PH::GetOwner(group)) {
+            for (int32_t index = 0; group->IsLockFlagOn() && index < group->GetObjectCount(); ++index)
+                if (IObject* other = PH::GetSub(group, index); other != object) other->Lock(true);
+            group->Lock(false);
+        }
+    }
+}
+
 // What the designer laid into a page's foreground moves into a photo layout, so that it can be exchanged as a whole.
 void wrapInPhotoLayout(IKv4BookPage& page) {
     IPage* foreground = page.GetForegroundPage();
     if (!foreground || adopt(page.QueryPhotoLayoutObj())) return;
-    const LocksLifted free(page.GetPePage());
+    unlockForUser(page);
     const auto design = adopt(PH::CopyPePage(foreground));
     if (!design) return;
+    const LocksLifted free(page.GetPePage());
     PH::RemovePePageObjs(foreground);
     if (const auto layout = adopt(page.QuerySmartPhotoLayoutObj(objectFactory(), 1, nullptr))) {
         layout->ReplaceContent(design, nullptr, nullptr, 1);
@@ -61,6 +92,7 @@ BookPtr loadTemplateOf(IKv4BookPrj& book) {
     if (!theme->GetPePrj()) return {};
     if (layFlat) theme->SetPropInt(u"SubType", kButterflySubType);
     markThemePages(*theme);
+    noteDesign(*theme);
     return theme;
 }
 
@@ -99,6 +131,7 @@ bool CKvBookPrjCreateImp::prepare(IKv4Prj* project, Origin origin) {
     }
 
     markThemePages(*book);
+    if (origin == Origin::Template) noteDesign(*book);
     BookPtr theme = origin == Origin::SavedBook ? loadTemplateOf(*book) : BookPtr();
     if (IKv4Prj* clone = nullptr; !theme && book->Clone(&clone) == 0) theme = asBook(adopt(clone));
     giveDefaultFrame(*book);

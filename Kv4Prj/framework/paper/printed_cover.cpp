@@ -27,10 +27,8 @@ void modifyDemoPictures(IPage& background, IPage& foreground) {
         if (file.Find(u"demo.jpg") >= 0) object->SetIdentifier("fr");
     }
     for (const auto& cell : cellsOf(*adopt(CreateKv4Page(&foreground)))) {
-        CQuvStringW file = layerFileOf(*cell);
-        if (file.IsEmpty()) continue;
-        if (!PathFileExists(file)) file = CKvPath::GetDemoPicFile();
-        if (PathFileExists(file)) cell->SetLayerFileName(file);
+        const CQuvStringW file = layerFileOf(*cell);
+        if (!file.IsEmpty() && !PathFileExists(file)) cell->SetLayerFileName(CKvPath::GetDemoPicFile());
     }
 }
 
@@ -131,6 +129,8 @@ bool BKT::PreProcessCustomCover(IKv4Prj* coverProject, int32_t) {
     makeSingleCover(*document, "CoverPage-outfront", "outFrontCover", *background, *foreground, Side::Front);
     makeSingleCover(*document, "CoverPage-outback", "outBackCover", *background, *foreground, Side::Back);
     layer(*spread, *background, *foreground);
+    for (int32_t index = 0; index < coverProject->GetKvPageCount(); ++index)
+        noteDesignersPictures(*adopt(coverProject->QueryKvPage(index)));
     return true;
 }
 

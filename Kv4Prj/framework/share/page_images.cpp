@@ -120,8 +120,7 @@ std::vector<CKVAutoPtr<IObject>> firstPhotosOf(IKv4Prj* project) {
     }
     for (int32_t index = 0; index < book->GetKvPageCount(); ++index)
         for (const auto& cell : cellsOf(*adopt(book->QueryBookPage(index))))
-            if (IObject* photo = cell->IsUserImgDemo() ? nullptr : cell->GetUserImgObj())
-                photos.push_back(share(photo));
+            if (whosePicture(*cell) == PictureOf::User) photos.push_back(share(cell->GetUserImgObj()));
     return photos;
 }
 

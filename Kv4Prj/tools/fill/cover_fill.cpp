@@ -16,6 +16,16 @@ Photos photosOnCover(IKv4BookPrj& book) {
     return photos;
 }
 
+// Without those that lie in cells that nobody sees.
+Photos photosSeenOnCover(IKv4BookPrj& book) {
+    Photos photos;
+    for (const BookPagePtr& page : coverPagesOf(book))
+        for (const auto& cell : cellsOf(*page))
+            if (whosePicture(*cell) == PictureOf::User && cell->GetUserImgObj()->IsVisible())
+                photos.push_back(layerFileOf(*cell));
+    return photos;
+}
+
 bool takesPhotos(IKv4BookPrj& book) {
     return book.IsCoverPrintable() || book.IsButterflyBinding() || isCanvasBook(book);
 }
@@ -46,7 +56,7 @@ Cells coverCellsOf(IKv4BookPrj& book) {
 void fillCover(IKvBookModuleInternal& module, IKv4BookPrj& book, Photos& photos, CellRule isFree) {
     Cells cells = takesPhotos(book) ? coverCellsOf(book) : Cells();
     std::erase_if(cells, [&](const auto& cell) { return !isFree(*cell); });
-    Photos kept = photosOnCover(book);
+    Photos kept = photosSeenOnCover(book);
     for (const auto& cell : cells) takeOnce(kept, layerFileOf(*cell));
     for (const CQuvStringW& photo : kept) takeOnce(photos, photo);
 
@@ -55,7 +65,7 @@ void fillCover(IKvBookModuleInternal& module, IKv4BookPrj& book, Photos& photos,
     photos.erase(photos.begin(), photos.begin() + count);
 }
 
-bool showsSample(IKvPrjObjBase& cell) { return cell.IsUserImg() && (cell.IsSampleImg() || cell.IsUserImgDemo()); }
+bool showsSample(IKvPrjObjBase& cell) { return cell.IsSampleImg() || whosePicture(cell) != PictureOf::User; }
 
 Photos photosToPlace(IKv4BookPrj& book) {
     Photos photos = photosOnCover(book), inside;

@@ -1,0 +1,258 @@
+// Themes of designers who do more than lay out empty cells: with samples of what a cell may show, logos, and objects
+// that nobody sees.
+
+#include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/tools/inner_pages.h"
+
+using namespace ProjectEngine;
+
+namespace {
+
+enum class Cell { Empty, Sample, Logo, Locked, Hidden };
+using Design = std::vector<std::vector<Cell>>;  // of each page
+
+struct DesignShop : BookShop {
+    explicit DesignShop(const Design& design, BookSetup setup = {}) : BookShop(std::move(setup)) {
+        for (const char* name : {"sample", "logo"})
+            writePhoto(pictureNamed(name), plainPicture(30, 20, name[0] == 's' ? Rgb{200, 0, 200} : Rgb{0, 200, 200}));
+        writePages(templateFile(), design);
+    }
+    std::string pictureNamed(const std::string& name) const { return folder / ("Themes/" + name + ".jpg"); }
+    void writePages(const std::string& file, const Design& design) const {
+        std::vector<std::string> pages;
+        for (const std::vector<Cell>& cells : design) pages.push_back(objectsOf(cells));
+        writeDesign(file, pages, setup.kind == BookKind::LayFlat);
+    }
+    // Side by side.
+    std::string objectsOf(const std::vector<Cell>& cells) const {
+        std::string objects;
+        for (size_t place = 0; place < cells.size(); ++place) objects += objectOf(cells[place], place);
+        return objects;
+    }
+    std::string objectOf(Cell cell, int place, const char* name = "fr") const {
+        const char* flags = cell == Cell::Logo || cell == Cell::Locked ? "lock{#1}"
+                            : cell == Cell::Hidden                     ? "visi{#0}"
+                                                                       : "";
+        const std::string picture = cell == Cell::Sample ? pictureNamed("sample")
+                                    : cell == Cell::Logo ? pictureNamed("logo")
+                                                         : "";
+        return "objt{ name{" + std::string(name) + "} " + flags + " tran{@m(1/2400, 1/2400, " +
+               std::to_string(600 * place - 900) + "/2400, 0)} subs{ imgi{" +
+               (picture.empty() ? "" : "file{@p(\"" + picture + "\")}") + "} rctm{ tran{@m(500, 500, 0, 0)} } } }";
+    }
+    bool changeDesign(const std::string& file) const {
+        TTplNodeInfo node;
+        node.templateFile = wide(file);
+        return tool<IDoToolBase>(IID_Kv4DoChangeTemplate)->Do(0, reinterpret_cast<intptr_t>(&node), nullptr);
+    }
+    bool changeProduct(BookKind kind) const {
+        KV4_PAPER paper;
+        paper.specId = uint32_t(kind);
+        framework->SetSelProduct(paper.specId);
+        return tool<IDoToolBase>(IID_Kv4DoSetPaper)
+            ->Do(reinterpret_cast<uintptr_t>(&paper), CKvBookDoSetPaperImp::kCurrentBookSwitched, nullptr);
+    }
+};
+
+std::vector<CQuvStringW> sorted(std::vector<CQuvStringW> photos) {
+    std::ranges::sort(photos, {}, [](const CQuvStringW& photo) { return toUtf8(photo); });
+    return photos;
+}
+
+TEST(OtherDesigns, KeepTheirSamplesToThemselves) {
+    using enum Cell;
+    const std::vector<Cell> three(3, Sample);
+    for (const int photos : {2, 10}) {
+        SCOPED_TRACE(std::to_string(photos) + " photos");
+        DesignShop shop({three, three, three, three}, {.photos = photos});
+        shop.writeCoverDesign(shop.coverFile(), shop.objectsOf(three));
+        ASSERT_TRUE(shop.create());
+        // The cover stays when the next design has none, and so do its samples.
+        std::filesystem::create_directories(shop.folder / "Other");
+        const std::string other = shop.folder / "Other/design.prj";
+        shop.writeTemplate(other, {1, 1, 1, 1});
+        for (int change = 0; change < 3; ++change) {
+            EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos)) << "change " << change;
+            ASSERT_TRUE(shop.changeDesign(other));
+        }
+    }
+}
+
+TEST(OtherDesigns, LeaveThePhotosInBooksThatWereSavedEarlier) {
+    using enum Cell;
+    const std::vector<Cell> two(2, Sample);
+    DesignShop shop({two, two, two, two}, {.photos = 2});
+    ASSERT_TRUE(shop.create());
+    const Cells cells = cellsOf(*adopt(shop.book()->QueryInnerPage(1)));
+    ASSERT_EQ(cells.size(), 2u);
+    shop.photos.push_back(shop.addPhoto("dropped.jpg", 9));
+    showUserPhoto(*cells[1], shop.photos.back());
+    PH::GetLayer(cells[1]->GetUserImgObj())->SetUserImage(false);
+    for (const BookPagePtr& page : innerPagesOf(*shop.book()))
+        for (const auto& cell : cellsOf(*page)) cell->SetPropString(u"DesignersPicture", {});
+    ASSERT_TRUE(shop.reload());
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+    const std::string other = shop.folder / "other.prj";
+    shop.writeTemplate(other, {1, 1, 1, 1});
+    ASSERT_TRUE(shop.changeDesign(other));
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+}
+
+TEST(OtherDesigns, TakeThePhotosOfACoverThatGoes) {
+    using enum Cell;
+    const std::vector<Cell> one = {Sample};
+    for (const int most : {0, 20}) {
+        SCOPED_TRACE("at most " + std::to_string(most) + " pages");
+        DesignShop shop({one, one, one, one}, {.photos = 5, .minPages = most ? 4 : 0, .maxPages = most});
+        ASSERT_TRUE(shop.create());
+        ASSERT_TRUE(shop.changeProduct(BookKind::Hard));
+        EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+        EXPECT_LE(shop.book()->GetInnerPagesCount(), 6);
+    }
+}
+
+TEST(OtherDesigns, TakeThemAlsoOnPagesThatDoNotFaceEachOther) {
+    BookShop shop({.cells = {1, 0, 0, 2, 1}, .photos = 5, .coverCells = 3});
+    ASSERT_TRUE(shop.create());
+    ASSERT_EQ(photosOf(*adopt(shop.book()->QueryCoverPage(0))).size(), 3u);
+    ASSERT_TRUE(shop.book()->GetPePrj()->SaveAs(wide(shop.savedFile())));
+    shop.framework->ReloadBook(wide(shop.templateFile(BookKind::Hard)), wide(shop.savedFile()));
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+}
+
+TEST(OtherDesigns, KeepTheirLogos) {
+    using enum Cell;
+    const std::vector<Cell> page = {Logo, Locked, Empty};
+    DesignShop shop({page, page, page, page}, {.photos = 9});
+    ASSERT_TRUE(shop.create());
+    const auto expectLogos = [&] {
+        EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+        for (const BookPagePtr& each : innerPagesOf(*shop.book())) {
+            const Cells cells = cellsOf(*each);
+            ASSERT_EQ(cells.size(), 3u);
+            EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed("logo"));
+            EXPECT_TRUE(cells[0]->GetLocked() && !cells[1]->GetLocked() && !cells[2]->GetLocked());
+        }
+    };
+    expectLogos();
+    ASSERT_TRUE(shop.reload());
+    expectLogos();
+    ASSERT_TRUE(shop.changeDesign(shop.templateFile()));
+    expectLogos();
+    ASSERT_TRUE(shop.changeProduct(BookKind::Hard));
+    expectLogos();
+}
+
+TEST(OtherDesigns, LeaveAFullBookBeforePhotosDo) {
+    const std::vector<Cell> one = {Cell::Sample};
+    DesignShop shop({one, one, one, one}, {.photos = 2, .minPages = 6, .maxPages = 6});
+    IKv4BookPrj* book = shop.create();
+    ASSERT_TRUE(book);
+    while (book->GetInnerPagesCount() < 6) book->InsertInnerPage(1, adopt(GetModInternal()->CreateBookPage(1, 0)));
+    const BookPagePtr last = adopt(book->QueryInnerPage(5)), page = cloneOf(*last);
+    for (IKv4PrjPage* each : {last.get(), page.get()}) {
+        shop.photos.push_back(shop.addPhoto("new" + std::to_string(shop.photos.size()) + ".jpg", 9));
+        showUserPhoto(*cellsOf(*each).at(0), shop.photos.back());
+    }
+    tagPagesChangeParam change = {.command = tagPagesChangeParam::kInsert, .page = page, .pages = {}, .index = 2};
+    ASSERT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoChangeKvPages)->Do(1, reinterpret_cast<intptr_t>(&change), nullptr));
+    EXPECT_EQ(sorted(photosOf(*book)), sorted(shop.photos));
+}
+
+TEST(OtherDesigns, TakeOverPagesOnlyWithAllTheirPhotos) {
+    using enum Cell;
+    for (const Cell onCover : {Empty, Logo}) {
+        DesignShop shop({{Empty, Logo}, {Empty, Logo}, {Empty}, {Empty}}, {.photos = 5});
+        shop.writeCoverDesign(shop.coverFile(), shop.objectsOf({onCover}));
+        ASSERT_TRUE(shop.create());
+        shop.writePages(shop.templateFile(), {{Logo, Empty}, {Hidden, Empty}, {Logo, Empty}, {Sample}});
+        const auto switched =
+            adopt(shop.framework->GetPrjLib()->SwitchTemplate(shop.book(), wide(shop.templateFile()), 0, 0));
+        ASSERT_TRUE(switched);
+        EXPECT_EQ(sorted(photosOf(*switched)), sorted(shop.photos));
+    }
+}
+
+// Each once.
+std::vector<CQuvStringW> photosInSight(IKv4BookPrj& book) {
+    std::vector<CQuvStringW> photos;
+    for (int32_t index = 0; index < book.GetKvPageCount(); ++index)
+        for (const auto& cell : cellsOf(*pageAt(book, index)))
+            if (whosePicture(*cell) == PictureOf::User && cell->GetUserImgObj()->IsVisible())
+                photos.push_back(layerFileOf(*cell));
+    photos = sorted(std::move(photos));
+    photos.erase(std::unique(photos.begin(), photos.end()), photos.end());
+    return photos;
+}
+
+TEST(OtherDesigns, HideNoPhoto) {
+    using enum Cell;
+    for (const bool changesDesign : {true, false}) {
+        SCOPED_TRACE(changesDesign ? "another design" : "another product");
+        DesignShop shop({{Hidden, Empty}, {Empty, Hidden}, {Hidden, Empty}, {Empty}}, {.photos = 8});
+        shop.writeCoverDesign(shop.coverFile(), shop.objectsOf({Empty, Hidden}));
+        ASSERT_TRUE(shop.create());
+        EXPECT_EQ(photosInSight(*shop.book()), sorted(shop.photos));
+
+        // As in books that were saved earlier.
+        const Cells cover = cellsOf(*adopt(shop.book()->QueryCoverPage(0)));
+        ASSERT_EQ(cover.size(), 2u);
+        shop.photos.push_back(shop.addPhoto("hidden.jpg", 9));
+        showUserPhoto(*cover[1], shop.photos.back());
+        std::filesystem::remove(shop.coverFile());
+        ASSERT_TRUE(changesDesign ? shop.changeDesign(shop.templateFile()) : shop.changeProduct(BookKind::Hard));
+        EXPECT_EQ(photosInSight(*shop.book()), sorted(shop.photos));
+    }
+}
+
+TEST(OtherDesigns, TakePhotosBehindAllElse) {
+    DesignShop shop({}, {.photos = 5});
+    const std::string cell = shop.objectOf(Cell::Locked, 0, "fr--bg");
+    shop.writeDesign(shop.templateFile(), {cell, cell, cell, cell});
+    ASSERT_TRUE(shop.create());
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+}
+
+TEST(OtherDesigns, TakePhotosIntoLockedGroups) {
+    using enum Cell;
+    DesignShop shop({}, {.photos = 5});
+    const std::string group = "objt{ name{group} lock{#1} subs{" + shop.objectsOf({Sample, Empty}) + "} }";
+    shop.writeDesign(shop.templateFile(), {group, group, group, group});
+    ASSERT_TRUE(shop.create());
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+    for (const BookPagePtr& page : innerPagesOf(*shop.book())) {
+        const Cells cells = cellsOf(*page);
+        ASSERT_EQ(cells.size(), 2u);
+        EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed("sample"));
+    }
+}
+
+TEST(OtherDesigns, LetUsersWriteOverSamplesOnly) {
+    BookShop shop({.onEveryPage = R"(
+        objt{ name{caption} lock{#1} plch{#1} subs{ txti{ text{@t("Your words")} } } }
+        objt{ name{motto} lock{#1} subs{ txti{ text{@t("Made with love")} } } })"});
+    ASSERT_TRUE(shop.create());
+    HeldObjects texts;
+    ASSERT_EQ(adopt(shop.book()->QueryInnerPage(0))->QueryTxtObjs(texts), 2);
+    for (IKvPrjObjBase* text : texts)
+        EXPECT_EQ(as<IKvPrjObjText>(text)->SetText(u"Grandma") != 0, isNamed(*text->GetPeObj(), "caption"));
+}
+
+TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {
+    using enum Cell;
+    std::vector<Picture> pictures;
+    for (const Cell stamp : {Logo, Sample}) {
+        DesignShop shop({{Empty, stamp}, {Empty, stamp}, {Empty, stamp}, {Empty, stamp}}, {.photos = 1});
+        std::filesystem::copy_file(shop.pictureNamed("logo"), shop.pictureNamed("sample"),
+                                   std::filesystem::copy_options::overwrite_existing);
+        ASSERT_TRUE(shop.create());
+        for (const BookKind kind : {BookKind::Tall, BookKind::Printed}) {
+            ASSERT_TRUE(shop.changeProduct(kind));
+            pictures.push_back(pictureOf(shop, 2, 200));
+        }
+    }
+    for (int kind = 0; kind < 2; ++kind) EXPECT_EQ(pictures[kind].samples, pictures[kind + 2].samples) << kind;
+}
+
+}  // namespace
