@@ -93,7 +93,9 @@ struct CDataProvider::Rooms {
     bool looksForPhotos = false;  // that were away when their pages were drawn
     // At the end, and when the view has left the page that is being drawn. Also read without the lock.
     std::atomic<bool> isDrawnInVain{false};
-    std::optional<PageTask> interrupted;  // on that thread only
+    // On that thread only.
+    std::optional<PageTask> interrupted;
+    std::vector<CQuvStringW> leftOut;  // photos that the interrupted page goes on without
     // On that thread, without the lock.
     void drawAll();
     bool waitForTask();
