@@ -327,18 +327,16 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
         const std::string photos = book.folder / "Photos", away = book.folder / "Away",
                           saved = book.folder / "saved.qrv", cover = book.folder / "cover.jpg";
         book.create();
-        // The engine has the pixels of the last six pages.
-        for (const int32_t page : {10, 14, 16, 18, 20}) {
-            book.album->SeekTo(page);
-            book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
-        }
-        const std::string late = toUtf8(book.photos[8]);
+        book.album->SeekTo(4);
+        book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3));
+        book.leafFarOn();
+        const std::string late = toUtf8(book.photos[2]);
         std::filesystem::rename(late, away);
-        book.album->SeekTo(10);
-        book.expectSpread(kPaperColor, BookFiles::colorOf(9), "a page without its photo");
+        book.album->SeekTo(4);
+        book.expectSpread(kPaperColor, BookFiles::colorOf(3), "a page without its photo");
         std::filesystem::rename(away, late);
         lookAgain(book);
-        book.expectSpread(BookFiles::colorOf(8), BookFiles::colorOf(9), why);
+        book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3), why);
 
         book.album->SaveAs(wide(saved));
         std::filesystem::rename(photos, away);

@@ -744,11 +744,7 @@ TEST(EditedPages, KeepTheirObjectsInSize) {
 TEST(EditedPages, TakeAPhotoThatIsBack) {
     EditedAlbum book;
     const std::string photo = toUtf8(book.photos[2]), away = book.folder / "away";
-    // The engine has the pixels of the last six pages.
-    for (const int page : {10, 14, 16, 18, 20}) {
-        book.album->SeekTo(page);
-        book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
-    }
+    book.leafFarOn();
     std::filesystem::rename(photo, away);
     book.album->SeekTo(4);
     book.expectSpread(kPaperColor, BookFiles::colorOf(3));

@@ -151,10 +151,7 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
         isDrawnInVain = ended.load();
     }
     // Whoever starts to edit what is in sight should not wait until its photos are read again.
-    visible.visitAll([&](int32_t page) {
-        if (book) keepPixels(openPage(*book, PageMap::of(*book), page, size));
-        return false;
-    });
+    if (book) keepPixels(*book, visible, size);
     // Whoever waits for the book goes first, since he may be the thread that fingers are on.
     const bool goesOn = std::exchange(interrupted, std::nullopt) == task;
     const auto stops = [&] {

@@ -100,16 +100,22 @@ TEST(ProvidedPages, LetWhoeverWaitsGoBeforeTheirEnd) {
 
 // A phone takes a second for that, and whoever begins to edit waits for it.
 TEST(ProvidedPages, AreEditedWithoutReadingTheirPhotosAgain) {
-    ProvidedBook book({.photos = 20, .cellsFillPage = true});
-    book.provider->SetVisiblePages(9, 11);
-    for (int page = 5; page < 15; ++page) ASSERT_TRUE(book.arrives(page)) << page;
-    std::filesystem::remove_all(book.folder / "Photos");
-    for (const int page : {9, 10}) {
-        book.provider->PrepareEditPageData(page, kLeftSide);
-        book.provider->DrawEditPage(kLeftSide, [&](const EditPage& edited) {
-            ASSERT_FALSE(edited.objects.empty());
-            for (const EditObject& object : edited.objects) EXPECT_TRUE(object.layer) << page;
-        });
+    for (const int32_t turn : {2, -2}) {
+        ProvidedBook book({.photos = 30, .cellsFillPage = true});
+        int32_t first = 13;
+        for (int turns = 0; turns < 3; ++turns, first += turn) {
+            book.provider->SetVisiblePages(first, first + 2);
+            for (int32_t page = first - 4; page < first + 6; ++page) ASSERT_TRUE(book.arrives(page)) << page;
+        }
+        first -= turn;
+        std::filesystem::remove_all(book.folder / "Photos");
+        for (const int32_t page : {first, first + 1}) {
+            book.provider->PrepareEditPageData(page, kLeftSide);
+            book.provider->DrawEditPage(kLeftSide, [&](const EditPage& edited) {
+                ASSERT_FALSE(edited.objects.empty());
+                for (const EditObject& object : edited.objects) EXPECT_TRUE(object.layer) << page;
+            });
+        }
     }
 }
 
