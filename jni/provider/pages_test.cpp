@@ -119,6 +119,25 @@ TEST(ProvidedPages, AreEditedWithoutReadingTheirPhotosAgain) {
     }
 }
 
+TEST(ProvidedPages, KeepTheirPhotosSmallForFingers) {
+    ProvidedBook book({.photos = 7, .cellsFillPage = true}, [](BookFiles& files) {
+        const std::string photo = files.folder / "long.png";
+        writePhoto(photo, plainPicture(4000, 500, BookFiles::colorOf(1)));
+        files.photos[1] = wide(photo);
+    });
+    book.provider->PrepareEditPageData(2, kLeftSide);
+    book.provider->SetVisiblePages(1, 3);
+    __tag_size size = {};
+    EXPECT_TRUE(book.eventually([&] {
+        book.provider->DrawEditPage(kLeftSide, [&](const EditPage& edited) {
+            const MBITMAP whole = edited.objects.back().whole.bitmap();
+            size = {whole.width, whole.height};
+        });
+        return size.cx > 0;
+    }));
+    EXPECT_EQ(size, (__tag_size{1024, 128}));
+}
+
 namespace {
 
 // Stops a page as soon as its last photo is drawn, since somebody waits for the book then, and does something
