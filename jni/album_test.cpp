@@ -7,6 +7,7 @@
 
 #include "jni/project_lock.h"
 #include "jni/test_album.h"
+#include "jni/test_threads.h"
 #include "platform/rect.h"
 
 TEST(Album, CountsViewPagesAlsoAfterAReload) {
@@ -350,6 +351,19 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
         };
         EXPECT_TRUE(isWhole(book.await(isWhole))) << why;
     }
+}
+
+TEST(Album, DrawsItsPagesAsSoonAsThereIsAThreadForThem) {
+    AlbumOnScreen book;
+    {
+        const RefusedThreads refused;
+        ASSERT_GT(book.create(), 0);
+        book.frame();
+        book.events->redraws = 0;
+        book.frame();
+        EXPECT_EQ(book.events->redraws, 1) << "the next frame has to come";
+    }
+    book.expectSpread(kGround, BookFiles::colorOf(0));
 }
 
 namespace {

@@ -89,6 +89,8 @@ struct CDataProvider::Rooms {
 
     std::atomic<bool> ended{false};  // also read without the lock
     std::unique_ptr<Worker> drawing;
+    // False while pages wait for a thread that the system refuses.
+    bool startDrawing();
     int32_t drawnPage = kNoPage;  // the last one that was begun, unless it was a thumbnail
     bool looksForPhotos = false;  // that were away when their pages were drawn
     // At the end, and when the view has left the page that is being drawn. Also read without the lock.
