@@ -353,15 +353,24 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
     }
 }
 
-TEST(Album, DrawsItsPagesAsSoonAsThereIsAThreadForThem) {
+TEST(Album, MakesItsBookAndDrawsItAsSoonAsThereAreThreads) {
     AlbumOnScreen book;
     {
         const RefusedThreads refused;
+        book.start();
+        book.show();
+        EXPECT_EQ(book.create(), 0) << "without a catalogue";
+    }
+    ASSERT_GT(book.create(), 0);
+    book.album->Reset();  // its threads go with the view
+    {
+        const RefusedThreads refused;
+        book.show();
         ASSERT_GT(book.create(), 0);
         book.frame();
         book.events->redraws = 0;
         book.frame();
-        EXPECT_EQ(book.events->redraws, 1) << "the next frame has to come";
+        EXPECT_EQ(book.events->redraws, 1) << "another frame has to try again";
     }
     book.expectSpread(kGround, BookFiles::colorOf(0));
 }
