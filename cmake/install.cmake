@@ -1,7 +1,9 @@
 # What an integrator gets: the libraries, the headers of what they export, and a package for find_package(vornaly).
 
 get_property(libraries GLOBAL PROPERTY ZEL_SHARED_LIBRARIES)
-target_compile_features(zelplatform INTERFACE cxx_std_20)
+foreach(library IN LISTS libraries)
+    target_compile_features(${library} INTERFACE cxx_std_20)
+endforeach()
 install(TARGETS ${libraries} EXPORT vornaly LIBRARY DESTINATION lib)
 install(EXPORT vornaly NAMESPACE vornaly:: FILE vornaly-config.cmake DESTINATION lib/cmake/vornaly)
 

@@ -11,14 +11,22 @@ mv first moved
 (cd moved/include && find . -name '*.h' -print0 | xargs -0 -P "$(nproc)" -I{} \
     c++ -std=c++20 -Wall -Wextra -Werror -fsyntax-only -I. -include {} -x c++ /dev/null)
 
+# The lines with which the README teaches are compiled, linked and run as they stand there.
+lines_of() {
+    sed -n "/^\`\`\`$1\$/,/^\`\`\`\$/p" "$readme" | sed '/^```/d' >"$2"
+    [[ -s $2 ]]
+}
+
 mkdir program
+lines_of cmake program/targets.cmake
 cat >program/CMakeLists.txt <<'END'
 cmake_minimum_required(VERSION 3.25)
 project(program CXX)
-find_package(vornaly REQUIRED)
-add_executable(program program.cpp)
-target_link_libraries(program vornaly::zeldravimgutilsbase vornaly::zelplatform)
+add_executable(app program.cpp lines.cpp)
+include(targets.cmake)
 END
+lines_of cpp all.cpp
+{ grep '^#' all.cpp; echo 'void lines() {'; grep -v '^#' all.cpp; echo '}'; } >program/lines.cpp
 cat >program/program.cpp <<'END'
 // Makes a photo smaller.
 #include <cstdio>
@@ -27,8 +35,11 @@ cat >program/program.cpp <<'END'
 #include "imagelib/components/manager.h"
 #include "imagelib/pixels/color_id.h"
 
+void lines();
+
 int main(int count, char** paths) {
     if (count != 3) return 2;
+    lines();
     MBITMAP bitmap = {};
     bitmap.colorId = kColorRgb24;
     bitmap.width = bitmap.height = 64;
@@ -41,17 +52,27 @@ int main(int count, char** paths) {
     return static_cast<int>(saved);
 }
 END
-cmake -S program -B program/build -DCMAKE_PREFIX_PATH="$folder/moved" >/dev/null
+cmake -G Ninja -S program -B program/build -DCMAKE_PREFIX_PATH="$folder/moved" >/dev/null
 cmake --build program/build >/dev/null
-program/build/program "$build/theme/demo.jpg" small.jpg
+program/build/app "$build/theme/demo.jpg" small.jpg
 
-# The lines with which the README teaches.
-lines_of() { sed -n "/^\`\`\`$1\$/,/^\`\`\`\$/p" "$readme" | sed '/^```/d'; }
-lines_of cpp >all.cpp
-[[ -s all.cpp ]]
-{ grep '^#' all.cpp; echo 'void lines() {'; grep -v '^#' all.cpp; echo '}'; } >lines.cpp
-c++ -std=c++20 -Wall -Wextra -Werror -fsyntax-only -Imoved/include lines.cpp
+lines_of java PhotoBook.java
+cat >Start.java <<'END'
+import java.io.File;
 
-lines_of java >PhotoBook.java
-[[ -s PhotoBook.java ]]
-javac -Xlint:all -Werror -cp moved/share/java/vornaly.jar -d classes PhotoBook.java
+class Start {
+    public static void main(String[] paths) {
+        PhotoBook.make(new File(paths[0]), new String[] {paths[1], paths[1], paths[1]}, new File(paths[2]),
+                (what, first, second, text) -> { });
+    }
+}
+END
+javac -Xlint:all -Werror -cp moved/share/java/vornaly.jar -d classes PhotoBook.java Start.java
+make_book() {
+    mkdir "$2"
+    java -Djava.library.path=moved/lib -cp moved/share/java/vornaly.jar:classes \
+        Start "$1" "$build/theme/demo.jpg" "$2" 2>&1
+}
+make_book "$build/theme" book
+[[ -s book/book.prj && -s book/share.jpg && -s book/pages/ScrapBook_000.jpg ]]
+make_book "$folder" none | grep 'No book was made'

@@ -57,12 +57,15 @@ public final class Main {
             screen.show();
             open.album.nativeSetFiles(photos.usable.stream().map(Path::toString).toArray(String[]::new));
             pages = open.album.nativeCreateBook(template, null);
-            if (pages == 0) throw new Complaint("The engine made no book. " + output.at("log.txt") + " tells why.");
+            if (pages == 0) throw new Complaint("The engine made no book. The last lines of " + output.at("log.txt")
+                    + " tell why.");
             open.events.await(Dodiv.EVENT_FIRST_PAGES_READY);
             placed = open.album.getUserPhotoCount();
             photos.leaveOutBehind(placed);
+            if (!new Title(open, screen).write(title, Photos.count(placed, "photograph")))
+                photos.leftOut.add("the title, since the theme has no text in its place. If a file is missing there, "
+                        + output.at("log.txt") + " names it");
             progress.say(photos.report());
-            new Title(open, screen).write(title, Photos.count(placed, "photograph"));
             progress.done("made a book of " + Photos.count(pages, "page"));
 
             screen.leafThrough();

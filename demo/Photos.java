@@ -49,9 +49,10 @@ final class Photos {
             WALLPAPERS + "Dragonfly_by_Bolly.jpg");
 
     final List<Path> usable = new ArrayList<>();
-    /** Why some are not among them. */
+    /** What the book lacks, and why. */
     final List<String> leftOut = new ArrayList<>();
     private int videos;
+    private int folders;
 
     private Photos() {}
 
@@ -70,13 +71,17 @@ final class Photos {
 
     static Photos in(Path folder) throws IOException, Complaint {
         if (!Files.isDirectory(folder)) throw new Complaint("There is no folder " + folder + ".");
+        if (!Files.isReadable(folder) || !Files.isExecutable(folder))
+            throw new Complaint("You may not read the folder " + folder + ".");
         List<Path> files = new ArrayList<>();
         Photos photos = new Photos();
         int notRead = 0;
         try (DirectoryStream<Path> entries = Files.newDirectoryStream(folder)) {
             for (Path entry : entries) {
                 String ending = ending(entry);
-                if (!Files.isRegularFile(entry) || Files.isHidden(entry)) continue;
+                if (Files.isHidden(entry)) continue;
+                if (Files.isDirectory(entry)) ++photos.folders;
+                if (!Files.isRegularFile(entry)) continue;
                 if (READ.contains(ending)) files.add(entry);
                 if (NOT_READ.contains(ending)) ++notRead;
                 if (VIDEOS.contains(ending)) ++photos.videos;
@@ -96,6 +101,8 @@ final class Photos {
         StringBuilder lines = new StringBuilder();
         for (String reason : leftOut) lines.append("Left out: ").append(reason).append(".\n");
         if (videos > 0) lines.append("Passed over: ").append(count(videos, "video")).append(".\n");
+        if (folders > 0)
+            lines.append("Passed over: ").append(count(folders, "folder")).append(", and what is inside.\n");
         return lines.toString();
     }
 
@@ -127,6 +134,7 @@ final class Photos {
     private static String fault(Path file) throws IOException {
         if (file.toString().length() > LONGEST_PATH) return "has too long a path: move it to a shorter one";
         if (!Files.exists(file)) return "is missing";
+        if (!Files.isReadable(file)) return "may not be read: look at its permissions";
         if (!isPicture(file)) return "is no picture: look whether it opens elsewhere";
         if (inksOf(file) == 4) return "is a CMYK photo: save it as RGB";
         return loads(file) ? null : "cannot be read: save it anew as JPEG";

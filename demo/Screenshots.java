@@ -21,6 +21,7 @@ final class Screenshots {
     private final AlbumScreen open;
     private final Dodiv album;
     private final Path folder;
+    private long patience = TimeUnit.SECONDS.toNanos(2);
 
     Screenshots(AlbumScreen open, Path folder) {
         this.open = open;
@@ -115,8 +116,21 @@ final class Screenshots {
         return time[0];
     }
 
+    /** A page that stays white may be so by design. After a new GL context, an event tells when all are drawn. */
     private BufferedImage awaitPages() throws InterruptedException {
-        return open.await(frame -> isDrawn(frame, false) && isDrawn(frame, true));
+        long end = System.nanoTime() + patience;
+        BufferedImage frame = open.await(next -> isDrawn(next) || System.nanoTime() > end);
+        if (isDrawn(frame)) return frame;
+        open.events.take();
+        open.screen.loseContext();
+        open.events.await(Dodiv.EVENT_FIRST_PAGES_READY);
+        frame = open.screen.screenshot();
+        if (isDrawn(frame)) patience *= 2; // it was only slow
+        return frame;
+    }
+
+    private boolean isDrawn(BufferedImage frame) {
+        return isDrawn(frame, false) && isDrawn(frame, true);
     }
 
     /** A page that is not drawn yet is white, and so are the insides of the cover. */

@@ -13,18 +13,23 @@ final class Title {
         this.screen = screen;
     }
 
-    void write(String title, String text) throws InterruptedException {
+    /** False when the theme has no texts for them. */
+    boolean write(String title, String text) {
         boolean layFlat = open.album.nativeGetButterflyFlag();
         open.album.nativeEntryEdit();
-        replace(!layFlat, layFlat ? 3.7 : 6.45, title.strip());
-        replace(!layFlat, layFlat ? 4.6 : 7.2, text.strip());
+        boolean written = replace(!layFlat, layFlat ? 3.7 : 6.45, title.strip())
+                & replace(!layFlat, layFlat ? 4.6 : 7.2, text.strip());
         open.album.nativeExitEdit();
         open.events.await(Dodiv.EVENT_EDIT_LEFT);
+        return written;
     }
 
-    private void replace(boolean rightPage, double line, String words) throws InterruptedException {
+    private boolean replace(boolean rightPage, double line, String words) {
+        open.events.take();
         open.album.onClick(screen.x(rightPage, 0.5), screen.y(line / 8));
-        open.events.await(Dodiv.EVENT_TEXT_CLICKED);
+        // The event comes before the call returns.
+        if (open.events.take().stream().noneMatch(event -> event.what() == Dodiv.EVENT_TEXT_CLICKED)) return false;
         open.album.setText(words);
+        return true;
     }
 }

@@ -1,6 +1,8 @@
 // What the sample application says when it cannot do all that it was asked for.
 #ifdef ZEL_JAVA  // without sanitizers, since each run is a whole book
 
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "demo/test_sample.h"
@@ -34,10 +36,11 @@ TEST_F(SampleErrors, NameThePhotosThatAreNotInTheBook) {
     writeFile(tooLong, readFile(photos + "/0.jpg"));
     writeFile(photos + "/phone.heic", "");
     writeFile(photos + "/phone.MP4", "");
+    fs::create_directories(photos + "/2024");
     const SampleRun run = runSample("PRINTED", "", photos, out);
     EXPECT_EQ(run.exit, 3);
     for (const char* words : {"empty.jpg is no picture", "letter.jpg is no picture", "cmyk.jpg is a CMYK photo",
-                              "nn.jpg has too long a path", "1 photo of a kind", "1 video"})
+                              "nn.jpg has too long a path", "1 photo of a kind", "1 video", "1 folder"})
         EXPECT_NE(run.said.find(words), run.said.npos) << words << " in\n" << run.said;
     EXPECT_EQ(run.said.find("cut.jpg"), run.said.npos) << run.said;
     EXPECT_TRUE(fs::exists(out + "/overview.jpg"));
@@ -79,6 +82,36 @@ TEST_F(SampleErrors, EndWithoutABook) {
     EXPECT_EQ(readFile(folder / "mine/overview.jpg"), "my own");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder / "mine"), {}), 1);
     EXPECT_EQ(std::distance(fs::directory_iterator(photos), {}), 3);
+}
+
+TEST_F(SampleErrors, NameAFolderThatMayNotBeRead) {
+    fs::permissions(photos, fs::perms::none);
+    // Root reads everything, unless it gives that up.
+    const char* const before = geteuid() ? "" : "setpriv --inh-caps=-all --bounding-set=-dac_override,-dac_read_search";
+    const SampleRun run = runSample("PRINTED", "", photos, out, before);
+    fs::permissions(photos, fs::perms::owner_all);
+    EXPECT_EQ(run.exit, 1);
+    EXPECT_NE(run.said.find("You may not read the folder " + photos), run.said.npos) << run.said;
+}
+
+TEST_F(SampleErrors, TellWhatTheThemeLacks) {
+    const struct {
+        std::string file, reason;
+        int exit;
+    } cases[] = {
+        {"printed/printed.prj", "printed.prj: it is missing or damaged", 1},
+        {"catalog.xml", "its product is not in the catalogue", 1},
+        {"module.xml", "module.xml\"", 1},
+        {"material.prj", "material.prj\"", 3},  // a book with a white cover
+    };
+    for (const auto& wrong : cases) {
+        const TestFolder changed;
+        fs::copy(ZEL_THEME, changed / "theme", fs::copy_options::recursive);
+        fs::remove(changed / ("theme/" + wrong.file));
+        const SampleRun run = runSample("PRINTED", "", photos, changed / "out", "", changed / "theme");
+        EXPECT_EQ(run.exit, wrong.exit) << wrong.file;
+        EXPECT_NE(run.said.find(wrong.reason), run.said.npos) << wrong.reason << " in\n" << run.said;
+    }
 }
 
 TEST_F(SampleErrors, KeepTheEarlierBookWhenTheDiskIsFull) {

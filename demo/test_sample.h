@@ -26,12 +26,13 @@ struct SampleRun {
 
 // Java watches every native call.
 inline SampleRun runSample(const std::string& product, const std::string& title, const std::string& photos,
-                           const std::string& out, const std::string& before = "") {
-    static const TestTheme theme;
+                           const std::string& out, const std::string& before = "", const std::string& theme = "") {
+    static const TestTheme usual;
     const TestFolder folder;
     const std::string said = folder / "said";
-    const std::string command = before + " " + ZEL_RUN_JAVA " -Xcheck:jni -Ddemo.theme=" + theme.path + " demo.Main " +
-                                product + " '" + title + "' '" + photos + "' '" + out + "' > " + said + " 2>&1";
+    const std::string command =
+        before + " " + ZEL_RUN_JAVA " -Xcheck:jni -Ddemo.theme=" + (theme.empty() ? usual.path : theme) +
+        " demo.Main " + product + " '" + title + "' '" + photos + "' '" + out + "' > " + said + " 2>&1";
     const int status = std::system(command.c_str());
     return {WEXITSTATUS(status), readFile(said)};
 }

@@ -32,7 +32,7 @@ inline constexpr char kLayFlatSpreads[] = R"(
 proj{ vrsn{#1} subs{
 
 @page(Page01, slate,
-  @input(title, "Your title", 4, 3.7, 54) @input(text, "A line below it", 4, 4.6, 20)
+  @input(title, "Your title", 4, 3.7, 1, 54) @input(text, "A line below it", 4, 4.6, 0.5, 20)
   @cell(9, 1, 6, 6))
 @page(Page02, cream, @bleeding(-0.25, -0.125, 16.5, 8.25))
 @page(Page03, cream, @rounded(0.9, 1.9, 6.2, 4.2, 0.15) @rounded(9.9, 0.85, 4.2, 6.3, 0.15))

@@ -1,4 +1,5 @@
 #include "demo/test_theme.h"
+#include "document/test_book.h"
 #include "jni/project_lock.h"
 #include "jni/provider/page_renderer.h"
 #include "testing/book.h"
@@ -56,6 +57,25 @@ TEST_F(ThemeBook, HasACellForEachPhotoAndAPhotoForEachCell) {
         EXPECT_GT(pagesFor(kPrinted, count, count), 0);
         EXPECT_GT(pagesFor(kLayFlat, count, count), 0);
     }
+}
+
+// What a designer writes for a page of 8 x 4 inches.
+constexpr char kLowPaper[] = R"(
+@def at(x, y, w, h, turn) tran{@m(1/1200, 1/1200, ($x+$w/2-4)/4, ($y+$h/2-2)/4, $turn)} @end
+@def onSheet(x, y, w, h) tran{@m(1/1275, 1/1275, ($x+$w/2-4)/4.25, ($y+$h/2-2)/4.25, 0)} @end
+@def wholeSheet(layer) tran{@m(1/1275, 1/1275, 0, 0)} subs{ $layer rctm{ tran{@m(2475, 1275, 0, 0)} } } @end
+@def sheetSize() size{@xy(2475, 1275)} @end
+@def picture(file) file{@p(")" ZEL_THEME R"(/$file")} phtp{#2} @end
+)";
+
+TEST(ThemeWords, PutTheGroundOnAWholeSheetOfAnySize) {
+    const ProjectEngine::TestBook book;
+    const auto low = book.load(kLowPaper + readFile(ZEL_SOURCES "/demo/theme/words.txt") +
+                               "proj{ vrsn{#1} subs{ @page(Page01, slate, ) } }");
+    ASSERT_TRUE(low);
+    const Picture page = shown(pageOf(low), 198, 102);
+    for (const int x : {0, 197})
+        for (const int y : {0, 101}) EXPECT_FALSE(hasColor(page, x, y, kWhite, 100)) << x << ", " << y;
 }
 
 struct BookOfKnownPages : TestTheme, ThemeBook {

@@ -184,8 +184,8 @@ public:
     virtual Result SetFontFace(const char* face) = 0;
     virtual Result SetFontStyle(uint32_t style) = 0;
     virtual Result SetFontSize(int32_t size) = 0;
-    // For a text that doesn't fit its box. 0: it loses lines instead.
-    virtual Result SetSmallestFontSize(int32_t size) = 0;
+    // For a text that doesn't fit its box, and for one that would lose words even so. 0: it loses them.
+    virtual Result SetSmallestFontSize(int32_t size, int32_t lastResort) = 0;
     // These three are stored, and not drawn.
     virtual Result SetBgColor(uint32_t color) = 0;
     virtual Result SetShadowTextParam(double blur, double offsetX, double offsetY, uint32_t color) = 0;

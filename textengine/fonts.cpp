@@ -56,6 +56,8 @@ std::shared_ptr<Face> Face::open(FT_Library library, const char* path, int index
     const Owned<hb_face_t, hb_face_destroy> tables(hb_face_create(face->m_file.get(), index & 0xFFFF));
     face->m_shaper.reset(hb_font_create(tables.get()));
     if (index >> 16) hb_font_set_var_named_instance(face->shaper(), (index >> 16) - 1);
+    for (hb_codepoint_t tone = 0x1F3FB, glyph; tone <= 0x1F3FF; ++tone)
+        if (hb_font_get_nominal_glyph(face->shaper(), tone, &glyph)) face->m_skinTones.push_back(glyph);
 
     const auto metric = [&](hb_ot_metrics_tag_t tag) {
         hb_position_t value = 0;

@@ -3,6 +3,7 @@
 #include <fontconfig/fontconfig.h>
 #include <hb.h>
 
+#include <algorithm>
 #include <list>
 #include <map>
 #include <mutex>
@@ -29,6 +30,8 @@ public:
 
     hb_font_t* shaper() const { return m_shaper.get(); }
     double emsPerUnit() const { return 1.0 / m_outlines->units_per_EM; }
+    // Whether the glyph is a skin tone by itself, and not a hand in that tone.
+    bool isSkinTone(uint32_t glyph) const { return std::ranges::find(m_skinTones, glyph) != m_skinTones.end(); }
     // Empty for a glyph that cannot be read.
     Outline outline(uint32_t glyph, double size, bool embolden, bool slant);
 
@@ -38,6 +41,7 @@ private:
     Owned<hb_blob_t, hb_blob_destroy> m_file;
     Owned<FT_FaceRec, FT_Done_Face> m_outlines;
     Owned<hb_font_t, hb_font_destroy> m_shaper;
+    std::vector<uint32_t> m_skinTones;
 };
 
 // A face, and what it lacks of the wanted style.

@@ -61,16 +61,20 @@ private:
 
     // Small words are better than cut ones, and those are better than lost ones.
     void shrink() {
-        for (const Words wanted : {Words::AllWhole, Words::SomeCut}) {
-            int64_t fitting = std::min(m_settings.smallestSize, m_settings.size),
-                    tooLarge = m_settings.size + int64_t{1};
-            while (fitting + 1 < tooLarge) {
-                const int64_t size = std::midpoint(fitting, tooLarge);
-                (setIn(size) >= wanted ? fitting : tooLarge) = size;
-            }
-            if (setIn(fitting) >= wanted) return;
-        }
+        for (const int32_t smallest : {m_settings.smallestSize, m_settings.lastResortSize})
+            for (const Words wanted : {Words::AllWhole, Words::SomeCut})
+                if (smallest > 0 && setLargest(std::min(smallest, m_settings.size), wanted)) return;
         ZEL_LOG(LogPriority::Error, "ZTPAE", "Words left out (no room in their box): %s", toUtf8(m_left).c_str());
+    }
+
+    // False when not even the smallest size does so much for the words.
+    bool setLargest(int64_t smallest, Words wanted) {
+        int64_t fitting = smallest, tooLarge = m_settings.size + int64_t{1};
+        while (fitting + 1 < tooLarge) {
+            const int64_t size = std::midpoint(fitting, tooLarge);
+            (setIn(size) >= wanted ? fitting : tooLarge) = size;
+        }
+        return setIn(fitting) >= wanted;
     }
 
     Words setIn(double size) {
@@ -97,8 +101,10 @@ private:
         do {
             const size_t end =
                 m_settings.box ? endOfLine(paragraph, begin, (m_settings.box->cx + kSlack) / m_size) : text.size();
+            // Phones leave a blank behind the last word. Underlined ones may be a line to write on.
+            const bool mayHangOver = end < text.size() || !m_settings.underline;
             size_t shown = end;
-            while (end < text.size() && shown > begin && u_isWhitespace(text[shown - 1])) --shown;
+            while (mayHangOver && shown > begin && u_isWhitespace(text[shown - 1])) --shown;
             m_cutsWord |= insideWord(end);
             if (!addLine(paragraph.line(begin, shown, insideWord(begin) || insideWord(end))))
                 return std::u16string_view(m_settings.text).substr(text.data() - m_settings.text.data() + begin);

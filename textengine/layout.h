@@ -22,7 +22,8 @@ struct Settings {
     std::u16string text;
     Style style;
     int32_t size = 36;
-    int32_t smallestSize = 0;  // for a text that doesn't fit its box; 0: the same
+    int32_t smallestSize = 0;    // for a text that doesn't fit its box; 0: the same
+    int32_t lastResortSize = 0;  // for one that would lose words even so; 0: it loses them
     bool underline = false;
     Shadow shadow;
     std::optional<__tag_size> box;

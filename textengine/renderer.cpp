@@ -1,3 +1,4 @@
+#include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 
 #include <algorithm>
@@ -28,15 +29,21 @@ std::u16string composed(std::u16string text) {
     return result;
 }
 
+// Controls, and what stands for notes and pictures: fonts have boxes for them. Line ends are white space.
+bool isPastedAlong(char16_t unit) {
+    return (u_isISOControl(unit) && !u_isUWhiteSpace(unit)) || (unit >= 0xFFF9 && unit <= 0xFFFC);
+}
+
 class TextRenderer final : public ITextRenderer {
 public:
     explicit TextRenderer(std::shared_ptr<Fonts> fonts) : m_fonts(std::move(fonts)) {}
 
     Result SetText(const char* utf8) override {
         if (!utf8) return kBadArgument;
-        std::u16string text = composed(toUtf16(utf8));
+        std::u16string text = toUtf16(utf8);
         std::ranges::replace(text, u'\t', u' ');
-        return change(m_settings.text, text);
+        std::erase_if(text, isPastedAlong);
+        return change(m_settings.text, composed(std::move(text)));
     }
     Result SetFontColor(uint32_t color) override {
         m_color = color;
@@ -46,8 +53,10 @@ public:
         return family ? change(m_settings.style.family, std::string(family)) : kBadArgument;
     }
     Result SetFontSize(int32_t size) override { return size < 1 ? kBadArgument : change(m_settings.size, size); }
-    Result SetSmallestFontSize(int32_t size) override {
-        return size < 0 ? kBadArgument : change(m_settings.smallestSize, size);
+    Result SetSmallestFontSize(int32_t size, int32_t lastResort) override {
+        if (size < 0 || lastResort < 0) return kBadArgument;
+        change(m_settings.smallestSize, size);
+        return change(m_settings.lastResortSize, lastResort);
     }
     Result SetShadow(double blur, double offsetX, double offsetY, uint32_t color) override {
         if (!areFinite({blur, offsetX, offsetY})) return kBadArgument;

@@ -124,11 +124,12 @@ std::vector<Glyph> Paragraph::glyphsOf(const Run& run) const {
     const double scale = run.font.face->emsPerUnit();
     std::vector<Glyph> glyphs;
     for (unsigned i = 0; places && i < count; ++i) {
-        // The only font with emoji may be a coloured one. A box in their place says less than nothing.
-        const bool isMissingEmoji = infos[i].codepoint == 0 && isEmoji(m_text, infos[i].cluster);
-        glyphs.push_back({isMissingEmoji ? kNoGlyph : infos[i].codepoint,
+        // The only font with emoji may be a coloured one, or have no hand in that tone. A box says less than nothing.
+        const bool isLeftOut = run.font.face->isSkinTone(infos[i].codepoint) ||
+                               (infos[i].codepoint == 0 && isEmoji(m_text, infos[i].cluster));
+        glyphs.push_back({isLeftOut ? kNoGlyph : infos[i].codepoint,
                           infos[i].cluster,
-                          isMissingEmoji ? 0 : places[i].x_advance * scale,
+                          isLeftOut ? 0 : places[i].x_advance * scale,
                           {places[i].x_offset * scale, places[i].y_offset * -scale}});
     }
     return glyphs;

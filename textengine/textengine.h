@@ -34,9 +34,9 @@ public:
     virtual Result SetFontFace(const char* family) = 0;
     // 36 at first; 2 below 1.
     virtual Result SetFontSize(int32_t size) = 0;
-    // A text that would lose or cut words in its box is set as large as it keeps them, down to this size. 0 at first:
-    // it loses and cuts them.
-    virtual Result SetSmallestFontSize(int32_t size) = 0;
+    // A text that would lose or cut words in its box is set as large as it keeps them, down to this size; where words
+    // would be lost all the same, down to the last resort. 0 at first: it loses and cuts them.
+    virtual Result SetSmallestFontSize(int32_t size, int32_t lastResort) = 0;
     // In text pixels; the colour is 0xAARRGGBB, and opacity 0 means no shadow.
     virtual Result SetShadow(double blur, double offsetX, double offsetY, uint32_t color) = 0;
     virtual Result SetBold(int32_t on) = 0;

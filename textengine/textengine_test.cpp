@@ -6,6 +6,7 @@
 #include <numeric>
 #include <thread>
 
+#include "imagelib/text/test_font.h"
 #include "platform/log.h"
 #include "testing/compare.h"
 #include "testing/fixture.h"
@@ -82,6 +83,18 @@ private:
     ITextRenderer* m_renderer = nullptr;
 };
 
+// As long as it lives, a new factory sees the fonts in its folder and no others.
+struct OtherFonts : TestFolder {
+    OtherFonts() {
+        writeFile(*this / "fonts.conf",
+                  "<fontconfig><dir>" + path() + "</dir><cachedir>" + *this / "cache" + "</cachedir></fontconfig>");
+        setenv("FONTCONFIG_FILE", (*this / "fonts.conf").c_str(), 1);
+    }
+    ~OtherFonts() { setenv("FONTCONFIG_FILE", usual.c_str(), 1); }
+
+    const std::string usual = getenv("FONTCONFIG_FILE");
+};
+
 TEST(TextEngine, SetsRealTitlesAsPangoDoes) {
     for (size_t i = 0; i < std::size(kTitles); ++i) {
         const Title& title = kTitles[i];
@@ -115,8 +128,10 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
         {"the document's empty text", "\r\n", 0, 0, 0, 1},
         {"no text", "", 100, 100, 0, 1},
         {"spaces at a wrapped end do not count", "nnn   nn", 80, 1000, 3, 2},
+        {"nor behind the last word", "nnn \nnn   ", 0, 0, 3, 2},
         {"a word wider than the box", "nnnnnnn", 80, 1000, 3, 3},
         {"soft hyphens, which are never drawn", "nn nn\u00ADnn", 110, 1000, 4, 2},
+        {"what is pasted along with words", "n\x07n\x1B\x7Fn\u009D\uFFFC", 0, 0, 3, 1},
         {"a box narrower than a letter", "nn", 1, 1000, 1, 2},
         {"a box lower than the text", "n n nnn", 30, 100, 1, 2},
         {"a box lower than one line", "nn\nnnn", 200, 1, 2, 1},
@@ -135,23 +150,24 @@ TEST(TextEngine, ShrinksWhatWouldLoseOrCutWords) {
     const double letter = Text("n").measure().width;
     const struct {
         const char *why, *text;
-        int boxHeight, smallest, lines, letters, size;
+        int boxHeight, smallest, lines, letters, size, lastResort = 0;
     } kCases[] = {
         {"it fits", "nnn\nnnn", 84, 12, 2, 3, 36},
         {"a line too many", "nnn\nnnn\nnnn", 84, 12, 3, 3, 24},
         {"only line ends are left", "nnn\nnnn\n\n\n", 84, 12, 2, 3, 36},
         {"not even so", "nnn\nnnn\nnnn", 84, 30, 2, 3, 30},
+        {"but as a last resort", "nnn\nnnn\nnnn", 84, 30, 3, 3, 24, 12},
         {"it may not", "nnn\nnnn\nnnn", 84, 0, 2, 3, 36},
         {"its least size is no less", "nnn\nnnn\nnnn", 84, 40, 2, 3, 36},
         {"a word is wider than the box", "nnnnnn", 84, 12, 1, 6, 26},
-        {"and stays so", "nnnnnnnnn", 126, 30, 3, 4, 36},
+        {"and stays so", "nnnnnnnnn", 126, 30, 3, 4, 36, 12},
         {"and would not fit cut either", "nnnnnnnnn", 84, 24, 2, 5, 31},
     };
     testing::internal::CaptureStderr();
     ZelLog::on = true;
     for (const auto& c : kCases) {
         const Text text(c.text);
-        text->SetSmallestFontSize(c.smallest);
+        text->SetSmallestFontSize(c.smallest, c.lastResort);
         const Extent extent = text.measure(100, c.boxHeight);
         EXPECT_NEAR(extent.width, c.letters * letter * c.size / 36, 0.01) << c.why;
         EXPECT_NEAR(extent.height, c.lines * kLine * c.size / 36, 0.01) << c.why;
@@ -339,36 +355,43 @@ TEST(TextEngine, BearsBadInput) {
 }
 
 TEST(TextEngine, AnswersOneWithoutAUsableFont) {
-    const std::string usual = getenv("FONTCONFIG_FILE");
-    const std::string font = readFile(usual.substr(0, usual.rfind('/')) + "/files/DejaVuSans.ttf");
+    const std::string font = readFile(typeface("DejaVuSans"));
     for (const size_t kept : {size_t{0}, size_t{300}, font.size() / 2}) {
-        const TestFolder folder;
-        writeFile(folder / "cut.ttf", font.substr(0, kept));
-        writeFile(folder / "fonts.conf", "<fontconfig><dir>" + folder.path() + "</dir><cachedir>" + folder / "cache" +
-                                             "</cachedir></fontconfig>");
-        setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
+        const OtherFonts fonts;
+        writeFile(fonts / "cut.ttf", font.substr(0, kept));
         TextRendererFactory factory(nullptr);
         Extent extent;
         const Result result = Text("Ab", "", factory)->Measure(&extent.width, &extent.height);
         EXPECT_TRUE(result == kFailed || (result == kOk && kept > 300)) << kept;
     }
-    setenv("FONTCONFIG_FILE", usual.c_str(), 1);
 }
 
 TEST(TextEngine, KnowsAPhoneWithoutAConfiguration) {
-    const std::string usual = getenv("FONTCONFIG_FILE"), files = usual.substr(0, usual.rfind('/')) + "/files/";
-    const TestFolder folder;
-    for (const char* font : {"DejaVuSans.ttf", "DejaVuSansMono.ttf"}) writeFile(folder / font, readFile(files + font));
-    writeFile(folder / "fonts.conf",
-              "<fontconfig><dir>" + folder.path() + "</dir><cachedir>" + folder / "cache" + "</cachedir></fontconfig>");
-    setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
+    const OtherFonts fonts;
+    for (const char* font : {"DejaVuSans", "DejaVuSansMono"}) writeFile(fonts / font, readFile(typeface(font)));
     TextRendererFactory factory(nullptr);
     for (const char* face : {"", "No Such Face"})
         EXPECT_EQ(Text("iiMM", face, factory).measure().width, Text("iiMM", "DejaVu Sans", factory).measure().width);
     // Neither has a melting face or a keycap.
     EXPECT_EQ(Text("a\U0001FAE01\uFE0F\u20E3", "DejaVu Sans", factory).measure().width,
               Text("a1", "DejaVu Sans", factory).measure().width);
-    setenv("FONTCONFIG_FILE", usual.c_str(), 1);
+}
+
+TEST(TextEngine, DrawsNoSkinToneByItself) {
+    // A hand, two tones, and the hand in the first of them.
+    TestFont font;
+    font.glyphs.assign(5, "");
+    font.metrics = {{999, 0}, {500, 0}, {300, 0}, {300, 0}, {700, 0}};
+    font.encoding = 10;
+    font.characters = {{0x1F3FB, 0x1F3FC, 2}, {0x1F44D, 0x1F44D, 1}};
+    const std::string joinsFirst = words({4, 0, 1, 8, 1, 8, 1, 14, 1, 1, 1, 1, 4, 4, 2, 2});
+    font.others["GSUB"] = words({1, 0, 10, 30, 44, 1}) + "DFLT" + words({8, 4, 0, 0, -1, 1, 0, 1}) + "liga" +
+                          words({8, 0, 1, 0, 1, 4}) + joinsFirst;
+    const OtherFonts fonts;
+    writeFile(fonts / "hands.ttf", font.bytes());
+    TextRendererFactory factory(nullptr);
+    EXPECT_NEAR(Text("\U0001F44D\U0001F3FB", "", factory).measure().width, 0.7 * 36, 0.01);
+    EXPECT_NEAR(Text("\U0001F44D\U0001F3FC", "", factory).measure().width, 0.5 * 36, 0.01);
 }
 
 TEST(TextEngine, ServesTwoThreads) {

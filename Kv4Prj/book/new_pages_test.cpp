@@ -33,6 +33,21 @@ TEST(NewPages, AreEmptiedCopiesOfInnerPages) {
     EXPECT_FALSE(adopt(files.bookOf("@page(cover, )")->CreateInnerPage(0, 0)));
 }
 
+// Pictures that reach over the cut lie in the background.
+TEST(NewPages, KeepNoPhotoBehindThem) {
+    const PlainBook files;
+    const auto book =
+        files.bookOf(R"(@page(Page1, @paper() @empty(fr--bg, 0, 0, 2400, 900) @empty(logo--bg, 0, 0, 99, 99)
+        @parent(sp--bg, @child(x, 0, 900, 700)) @cell(0, 0, 600, 400)))");
+    const auto source = adopt(book->QueryInnerPage(0));
+    ASSERT_EQ(KVPRJ::FillKvPageImgs(source, std::vector(4, files.photo("a.jpg"))), 1);
+    PH::FindObjByID(source->GetBackgroundPage(), "logo")->Lock(true);
+    PH::FindObjByID(source->GetBackgroundPage(), "fr")->Show(false);
+    const auto page = adopt(book->CreateInnerPage(0, 0));
+    ASSERT_TRUE(page);
+    EXPECT_EQ(outlineOf(*page), "background(bgSpread logo sp) foreground()");
+}
+
 TEST(NewPages, OfABookWithoutInnerPagesComeFromTheSeed) {
     const PlainBook files;
     const auto book = files.bookOf("@page(cover, )");
@@ -162,6 +177,42 @@ TEST_F(Spreads, PassOnNeitherBackgroundPhoto) {
     ASSERT_EQ(page->GetUserImgFiles(photos), 2);
     photos.clear();
     EXPECT_EQ(adopt(book->CreateInnerPage(0, 0))->GetUserImgFiles(photos), 0);
+}
+
+TEST_F(Spreads, FadeThePhotosBehindPhotos) {
+    const auto page = singlePage("front.jpg", u"L");
+    const auto merged = [&](IKv4BookPage* left, IKv4BookPage* right) {
+        IKv4BookPage* spread = nullptr;
+        CKv4ButterflyBookPrj::_Merge2ButterflyPages(left, right, spread);
+        return adopt(spread);
+    };
+    const auto halfOnly = merged(page, nullptr);
+    ASSERT_TRUE(halfOnly->RemoveObjInFg(1));
+    const struct {
+        const char* why;
+        CKVAutoPtr<IKv4BookPage> spread;
+        int left, right;
+    } cases[] = {
+        {"a design for the whole spread", page, 129, 129},
+        {"an area for each half, the right one empty", merged(page, nullptr), 129, 255},
+        {"an area for each half, the left one empty", merged(nullptr, page), 255, 129},
+        {"only the left half has one", halfOnly, 129, 255},
+    };
+    for (const auto& c : cases) {
+        PH::RemovePePageObjs(c.spread->GetBackgroundPage());
+        c.spread->SetPropInt(u"BgSpreadMode", kBgBothHalves);
+        for (const int32_t half : {0, 1}) {
+            const auto photo = wrapOuter(adopt(CKv4PrjFactory::GetInst()->CreateBackgroundObj()));
+            photo->SetLayerFileName(files.photo("behind.jpg"));
+            c.spread->GetBackgroundPage()->InsertObject(half, *photo);
+            if (half == 1) markAsRightHalf(*photo);
+        }
+        KVPRJ::UpdateKvUserBkgObjOpacity(c.spread);
+        const auto opacity = [&](int32_t half) {
+            return PH::GetSub(c.spread->GetBackgroundPage(), half)->GetOpacity();
+        };
+        EXPECT_EQ(std::pair(int(opacity(0)), int(opacity(1))), std::pair(c.left, c.right)) << c.why;
+    }
 }
 
 TEST_F(Spreads, SqueezeDecorationsIntoTheirHalf) {

@@ -126,13 +126,27 @@ TEST(BookChanges, NameTheWordsThatFindNoPlace) {
 }
 
 TEST(TemplateChange, GivesACardAnotherDesign) {
-    BookShop shop({.cells = {1, 0}, .photos = 2, .minPages = 2, .maxPages = 2});
-    std::filesystem::remove(shop.coverFile());
-    ASSERT_TRUE(shop.create());
-    const std::string file = shop.folder / "card.prj";
-    shop.writeTemplate(file, {0, 1});
-    ASSERT_TRUE(changeTemplate(shop, file));
-    EXPECT_EQ(outlineOf(*shop.book()), "01");
+    const struct {
+        const char *why, *product, *file, *outline;
+    } cases[] = {
+        {"there is no cover", "perfect", "card.prj", "01"},
+        {"the new design has one, and the product prints none", "postcard", "Themes/card.prj", "01"},
+        {"the new design has one", "perfect", "Themes/card.prj", "Sf00b"},
+    };
+    for (const auto& c : cases) {
+        BookShop shop({.cells = {1, 0}, .photos = 2, .minPages = 2, .maxPages = 2});
+        for (const std::string& file : {shop.coverFile(), shop.hardCoverFile()}) std::filesystem::remove(file);
+        std::string catalog = readFile(shop.catalogFile());
+        catalog.replace(catalog.find("perfect"), 7, c.product);
+        writeFile(shop.catalogFile(), catalog);
+        shop.start();
+        ASSERT_TRUE(shop.create());
+        shop.writeCover(shop.coverFile(), 1);
+        const std::string file = shop.folder / c.file;
+        shop.writeTemplate(file, {0, 1});
+        ASSERT_TRUE(changeTemplate(shop, file));
+        EXPECT_EQ(outlineOf(*shop.book()), c.outline) << c.why;
+    }
 }
 
 TEST(TemplateChange, LeavesTheBookWhenTheTemplateIsOfNoUse) {

@@ -134,14 +134,23 @@ TEST(BookFill, NamesWhatIsNoPhoto) {
     EXPECT_EQ(log.find(toUtf8(chinese)), log.npos);
 }
 
-TEST(BookFill, NamesPagesThatAreNone) {
-    BookShop shop;
+TEST(BookFill, PassesOverPagesThatAreNone) {
+    BookShop shop({.photos = 2, .minPages = 1, .maxPages = 1});
+    std::filesystem::remove(shop.coverFile());
     std::string pages;
-    for (const char* name : {"Page01", "Page02", "Month01"})
-        pages += "page{ name{" + std::string(name) + "} sclm{#0} size{@xy(2400, 2400)} }";
+    for (const char* name : {"Note", "Page01", "March", "Page03", "Month01"})
+        pages += "page{ name{" + std::string(name) +
+                 "} sclm{#0} size{@xy(2400, 2400)} subs{ objt{ name{fr} tran{@m(1/2400, 1/2400, 0, 0)} "
+                 "subs{ imgi{} rctm{ tran{@m(900, 900, 0, 0)} } } } } }";
     ASSERT_EQ(writeProject(shop.templateFile(), "proj{ vrsn{#1} subs{" + pages + "} }"), "");
     const std::string log = logOf([&] { shop.create(); });
-    EXPECT_NE(log.find("\"Month01\" is no page"), log.npos);
+    std::string names;
+    for (int32_t index = 0; index < shop.book()->GetKvPageCount(); ++index)
+        names += pageAt(*shop.book(), index)->GetPePage()->GetIdentifier() + std::string(" ");
+    EXPECT_EQ(names, "Page01 Page03 ");
+    EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+    for (const char* name : {"Note", "March", "Month01"})
+        EXPECT_NE(log.find("\"" + std::string(name) + "\" is no page"), log.npos) << name;
     EXPECT_EQ(log.find("\"Page0"), log.npos);
 }
 

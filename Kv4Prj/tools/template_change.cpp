@@ -91,8 +91,7 @@ private:
         fresh->CopyProject(old, onSelectedProduct ? kProjectPaths | kProjectThemeLists : uint32_t{kProjectPaths});
 
         CQuvStringW cover = oldFormat && node.coverGuid.IsEmpty() ? BKT::kDefaultCoverGuid : node.coverGuid;
-        const bool bare = fresh->IsButterflyBinding() && fresh->GetCoverPagesCount() == 0;
-        const bool ownCover = !bare && !BKT::FindCoverFile(fresh->GetTemplateFile()).IsEmpty();
+        const bool ownCover = !staysBare(*fresh) && !BKT::FindCoverFile(fresh->GetTemplateFile()).IsEmpty();
         if ((printed && !node.coverGuid.IsEmpty()) || ownCover || oldFormat)
             adopt(createCoverChangeTool(m_module))->ChangeCustomCover(cover, false);
         // What is left of the old cover that the product doesn't have is exchanged here.
@@ -105,6 +104,12 @@ private:
         // The old wrapper stays the current book.
         old->SetDirty(1);
         return true;
+    }
+
+    // A lay-flat book, a card or a calendar may have no cover, and gets none with a new design.
+    bool staysBare(IKv4BookPrj& book) const {
+        const ProductPtr product = productOf(m_module, book.GetProductID());
+        return book.GetCoverPagesCount() == 0 && (book.IsButterflyBinding() || (product && !product->IsPrintedCover()));
     }
 
     // A template doesn't say how its product is bound. One that the catalogue doesn't list may suit any.

@@ -22,7 +22,11 @@ void showFont(PAE::ITextLayer& twin, const tagPEFont& font, int32_t smallestSize
     constexpr int32_t kUsualSize = 36;
     const int32_t size = font.height < 1 ? kUsualSize : font.height;
     twin.SetFontSize(size);
-    twin.SetSmallestFontSize(smallestSize > 0 ? smallestSize : std::max(size / 3, 1));
+    // Burmese lines are so high that at a third of the size only one of them fits a usual title's box.
+    if (smallestSize > 0)
+        twin.SetSmallestFontSize(smallestSize, 0);
+    else
+        twin.SetSmallestFontSize(std::max(size / 3, 1), std::max(size / 4, 1));
     twin.SetFontFace(CQuvStringA(font.face));
     twin.SetFontStyle((font.bold ? Twin::kBold : 0) | (font.italic ? Twin::kItalic : 0));
     twin.SetAlignment(font.align == tagPEFont::kLeft    ? Twin::kAlignLeft

@@ -75,12 +75,15 @@ TEST_F(Text, AnswersWordsThatEqualItsSample) {
 }
 
 TEST_F(Text, ShrinksUntilAllWordsFitItsBox) {
-    const auto inkWith = [&](const char* words) {
-        loadPage(std::string(R"(objt{ @at(0, 0) subs{ txti{ text{@t(")") + words +
+    const auto pageWith = [&](const std::string& words) {
+        loadPage(R"(objt{ @at(0, 0) subs{ txti{ text{@t(")" + words +
                  R"(")} font{@f("DejaVu Sans", 200)} bdtx{#1} awrp{#1} wrpw{@i(1200)} limh{@i(300)} } } })");
-        return inkOf(render(300));
+        return render(300);
     };
-    const __tag_rect one = inkWith("Xyz"), many = inkWith("Xyz Xyz Xyz Xyz Xyz Xyz Xyz Xyz");
+    std::string tooManyForAThird;
+    for (int i = 0; i < 40; ++i) tooManyForAThird += "Xyz ";
+    EXPECT_NE(pageWith(tooManyForAThird + "last"), pageWith(tooManyForAThird));
+    const __tag_rect one = inkOf(pageWith("Xyz")), many = inkOf(pageWith("Xyz Xyz Xyz Xyz Xyz Xyz Xyz Xyz"));
     EXPECT_LT(many.bottom - many.top, 1.5 * (one.bottom - one.top));
     EXPECT_GT(many.right - many.left, 2 * (one.right - one.left));
     saveAndReopen();

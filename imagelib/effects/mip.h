@@ -15,7 +15,9 @@
 //
 // YUV and grey samples are taken for full range, whatever the colour id says of them: 0 is black and 255 white, as JPEG
 // has it. Photos are loaded like that as 0x50001811, 0x64001000 or 0x70001002. As 0x70000002 they come in studio range,
-// and would get other tones than on 24 bits.
+// and would get other tones than on 24 bits. These effects take 0x70001002 and refuse 0x50001811: BrightnessContrast,
+// ChannelCurves, CurveBrightness, Fisheye, FourColorPoster, Kaleidoscope, Magnifier, NewEmboss, Nostalgic,
+// PartialColor, Pop, Saturation, SingleColor, Sunny, Sunset.
 
 struct MIPEffect {
     uint32_t id;  // one of effect_ids.h

@@ -240,6 +240,7 @@ TEST(Palette, MaskLosesWhatDidNotChange) {
     for (const Case& c : {Case{{13, 10, 12}, {10, 10, 10}, 7, 0},
                           {{9, 10, 10}, {10, 10, 10}, 7, 7},
                           {{10, 14, 10}, {10, 10, 10}, 7, 7},
+                          {{0, 0, 0}, {255, 255, 255}, 7, 7},
                           {{99, 0, 0}, {0, 0, 0}, 0, 0}}) {
         uint8_t mask = c.mask;
         EXPECT_EQ(ZMQuant_MMBD(c.first, c.second, 3, &mask, 1, 1, 1), kOk);

@@ -148,7 +148,8 @@ Result ZMQuant_MMBD(const uint8_t* first, const uint8_t* second, int32_t pitch, 
     for (int32_t y = 0; y < height; ++y, first += pitch, second += pitch, mask += maskPitch)
         for (int32_t x = 0; x < width; ++x) {
             const uint8_t *a = first + 3 * ptrdiff_t{x}, *b = second + 3 * ptrdiff_t{x};
-            if (uint8_t(a[0] - b[0]) <= 3 && uint8_t(a[1] - b[1]) <= 3 && uint8_t(a[2] - b[2]) <= 3) mask[x] = 0;
+            const auto isUnchanged = [&](int byte) { return a[byte] >= b[byte] && a[byte] - b[byte] <= 3; };
+            if (isUnchanged(0) && isUnchanged(1) && isUnchanged(2)) mask[x] = 0;
         }
     return kOk;
 }

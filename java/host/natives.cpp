@@ -2,6 +2,7 @@
 #include <jni.h>
 
 #include "java/host/surface.h"
+#include "platform/log.h"
 
 // The natives of host.Screen. All but the first run on the thread that opened the surface.
 
@@ -14,6 +15,7 @@ Surface* surfaceOf(jlong number) { return reinterpret_cast<Surface*>(number); }
 extern "C" {
 
 JNIEXPORT jlong JNICALL Java_host_Screen_open(JNIEnv*, jclass, jint width, jint height) {
+    ZelLog::on = true;  // as on a phone
     auto* surface = new Surface(width, height);
     if (surface->isOpen()) return reinterpret_cast<jlong>(surface);
     delete surface;

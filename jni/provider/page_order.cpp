@@ -42,11 +42,16 @@ public:
         const int32_t index = m_map.documentPageOf(viewPage);
         return index == kNoPage ? m_last + 1 : std::clamp(index + 1, m_first, m_last + 1);
     }
-    // A reload would cut what is too much, with its photos. And a calendar could only get one of its months again.
+    // Then each page is a month. A new one could only be one of them again, and one that was removed is lost.
+    bool isOfACalendar() const {
+        IKvBookModuleInternal* module = GetModInternal();
+        return isCalendar(module, productOf(module, m_book->GetProductID()));
+    }
+    // A reload would cut what is too much, with its photos.
     bool isFull() const {
         int32_t least = 0, most = 0;
         IKvBookModuleInternal* module = GetModInternal();
-        if (!module || isCalendar(module, productOf(module, m_book->GetProductID()))) return true;
+        if (!module) return true;
         module->GetCurBookMinMaxInnerPages(least, most, false);
         return m_book->GetInnerPagesCount(1) + step() > most;
     }
@@ -71,7 +76,7 @@ bool CDataProvider::InsertBlankPage(int32_t page) {
     const ProjectGuard guard;
     if (page <= 1 || page >= GetPageNum() - 1) return false;
     const PageList list(m_rooms->project);
-    if (!list || list.isFull()) return false;
+    if (!list || list.isOfACalendar() || list.isFull()) return false;
     const int32_t place = list.placeBehind(page);
     const auto blank = adopt(list->CreateNewEmptyPage(place));
     if (!blank || !list->InsertPage(place, blank)) return false;
@@ -83,7 +88,7 @@ bool CDataProvider::RemovePage(int32_t page) {
     const ProjectGuard guard;
     if (page <= 1 || page >= GetPageNum() - 2) return false;
     const PageList list(m_rooms->project);
-    const int32_t index = list ? list.movablePage(page) : kNoPage;
+    const int32_t index = list && !list.isOfACalendar() ? list.movablePage(page) : kNoPage;
     if (index == kNoPage || !list->RemovePage(index)) return false;
     m_rooms->renumber(-list.step(), [&](TextureStore& store) { store.remove(list.viewPageOf(index), list.step()); });
     return true;

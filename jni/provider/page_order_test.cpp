@@ -195,14 +195,28 @@ TEST(PageOrder, EndsAtTheProductsLastPage) {
     }
 }
 
-TEST(PageOrder, AddsNoMonthToACalendar) {
+TEST(PageOrder, LeavesACalendarEachOfItsMonths) {
     ProvidedBook book({.photos = 7}, [](BookFiles& files) {
         std::string catalog = readFile(files.catalogFile());
         catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
         writeFile(files.catalogFile(), catalog);
         static_cast<BookShop&>(files).start();
     });
+    const auto photos = [&] {
+        const ProjectGuard guard;
+        return photosOf(*book.book());
+    };
+    const std::vector<CQuvStringW> before = photos();
     EXPECT_FALSE(book.provider->InsertBlankPage(3));
+    EXPECT_FALSE(book.provider->RemovePage(3));
+    EXPECT_EQ(photos(), before);
+    EXPECT_TRUE(book.provider->ChangeOrder(3, 4));
+    EXPECT_NE(photos(), before);
+}
+
+TEST(PageOrder, AddsNoBlankPageToACard) {
+    ProvidedBook book({.photos = 4, .minPages = 1, .maxPages = 1});
+    for (int page = 0; page < book.provider->GetPageNum(); ++page) EXPECT_FALSE(book.provider->InsertBlankPage(page));
 }
 
 #endif

@@ -36,7 +36,7 @@ Result CTextLayer::setUpRenderer() {
     }
     ZEL_TRY(m_renderer->SetText(m_style.text ? m_style.text->c_str() : ""));
     ZEL_TRY(m_renderer->SetFontSize(m_style.fontSize));
-    ZEL_TRY(m_renderer->SetSmallestFontSize(m_style.smallestFontSize));
+    ZEL_TRY(m_renderer->SetSmallestFontSize(m_style.smallestFontSize, m_style.lastResortFontSize));
     ZEL_TRY(m_renderer->SetFontColor(m_style.color));
     if (m_style.face) ZEL_TRY(m_renderer->SetFontFace(m_style.face->c_str()));
     ZEL_TRY(m_renderer->SetItalic((m_style.fontStyle & kItalic) != 0));

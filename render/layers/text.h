@@ -29,8 +29,10 @@ public:
     Result SetFontFace(const char* face) override { return changeText(m_style.face, face); }
     Result SetFontStyle(uint32_t style) override { return change(m_style.fontStyle, style); }
     Result SetFontSize(int32_t size) override { return changeSize(m_style.fontSize, size); }
-    Result SetSmallestFontSize(int32_t size) override {
-        return size < 0 ? kBadArgument : change(m_style.smallestFontSize, size);
+    Result SetSmallestFontSize(int32_t size, int32_t lastResort) override {
+        if (size < 0 || lastResort < 0) return kBadArgument;
+        ZEL_TRY(change(m_style.smallestFontSize, size));
+        return change(m_style.lastResortFontSize, lastResort);
     }
     Result SetBgColor(uint32_t color) override { return change(m_style.background, color); }
     Result SetShadowTextParam(double blur, double offsetX, double offsetY, uint32_t color) override {
@@ -61,7 +63,7 @@ private:
 
     struct Style {
         std::optional<std::string> text, face;
-        int32_t fontSize = 36, smallestFontSize = 0;
+        int32_t fontSize = 36, smallestFontSize = 0, lastResortFontSize = 0;
         uint32_t fontStyle = 0, color = 0xFFFFFF, background = 0;
         TextAlignment alignment = kAlignCenter;
         bool autoWrap = false, boundsText = false, vertical = false, hasShadow = false, hasGradient = false;

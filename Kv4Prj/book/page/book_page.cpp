@@ -92,7 +92,8 @@ void CKv4PrjBookPage::InitSmartPhotoLayoutRect(IKvPrjObjSmartPhotoLayout* first,
 
 void CKv4PrjBookPage::Reset() {
     for (int32_t i = GetFgObjsCount() - 1; i >= 0; --i) RemoveObjInFg(i);
-    const Backgrounds backgrounds = backgroundsOf(*this);
-    for (IKvPrjObjBase* background : {backgrounds.left.get(), backgrounds.right.get()})
-        if (background && background->IsUserImg()) RemoveObj(background);
+    // What reaches over the cut lies in the background. A locked picture there is the designer's.
+    for (const auto& cell : cellsOf(*this))
+        if (IObject* photo = cell->GetUserImgObj(); photo && !photo->IsLocked())
+            PH::RemoveObjFromParent(cell->GetPeObj());
 }

@@ -7,8 +7,25 @@
 
 using namespace ProjectEngine;
 
+namespace {
+
+// In a book they would count as covers, and stand behind its last page. Their designer would look for them in vain.
+void leaveOutOtherPages(IKv4BookPrj& theme) {
+    if (theme.GetInnerPagesCount() == 0) return;
+    for (int32_t index = theme.GetKvPageCount() - 1; index >= 0; --index) {
+        IPage* page = PH::GetSubPage(theme.GetPePrj(), index);
+        if (BookPageTypeOf(page) != kPageTypeInner || IsBookInnerPage(page)) continue;
+        ZEL_LOG(LogPriority::Error, "template_mgr", "\"%s\" is no page of the book: such names begin with \"Page\"",
+                page->GetIdentifier());
+        theme.RemovePage(index);
+    }
+}
+
+}  // namespace
+
 int32_t CKv4BookPrj::CreateFromTemplate(const char16_t* templatePath, TemplateFileFilter, const CQuvStringW& name) {
     if (!inner() || !inner()->CreateFromTemplate(templatePath, s_LPFIsPeFileMatch, name)) return 0;
+    leaveOutOtherPages(*this);
     stampProduct();
     return 1;
 }

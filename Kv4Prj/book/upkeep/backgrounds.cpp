@@ -1,5 +1,7 @@
 // The picture behind a page, or behind each half of a spread.
 
+#include <algorithm>
+
 #include "Kv4Prj/book/page/photo_areas.h"
 
 using namespace ProjectEngine;
@@ -33,6 +35,15 @@ CQuvStringW storedId(IKv4PrjPage& page, bool right) {
 }
 
 bool hasPhotos(IKvPrjObjSmartPhotoLayout* area) { return area && area->GetSubObjCount() > 0; }
+
+// As the only area of a spread does.
+bool crossesFold(IKv4PrjPage& page, IKvPrjObjSmartPhotoLayout* area) {
+    constexpr double kRounding = 3;
+    const double fold = page.GetFullSize().cx / 2.0;
+    tagDRECT bounds{};
+    return area && area->GetPeObj()->GetDBoundRect(&bounds) &&
+           std::min(fold - bounds.left, bounds.right - fold) > kRounding;
+}
 
 void fadeUserPhoto(IKvPrjObjBase* background, bool faded) {
     if (background && background->IsUserImg()) KVPRJ::_UpdateKvUserBkgObjOpacity(background, faded);
@@ -108,8 +119,9 @@ int32_t KVPRJ::UpdateKvUserBkgObjOpacity(IKv4PrjPage* page, IKvPrjObjSmartPhotoL
     const Backgrounds backgrounds = page ? backgroundsOf(*page) : Backgrounds{};
     if (!backgrounds.first()) return 0;
     const PhotoAreas areas = photoAreasOf(*page);
+    const auto& overRight = !areas.second && crossesFold(*page, areas.first) ? areas.first : areas.second;
     const bool always = areas.first && areas.first->GetPropInt(u"PLBkgOpacity", 0);
-    const bool left = always || hasPhotos(areas.first), right = always || hasPhotos(areas.second);
+    const bool left = always || hasPhotos(areas.first), right = always || hasPhotos(overRight);
     if (spreadModeOf(*page, backgrounds) == kBgWholeSpread) {
         fadeUserPhoto(backgrounds.first(), left || right);
     } else {

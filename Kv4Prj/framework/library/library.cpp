@@ -35,6 +35,13 @@ public:
     FactoryShare& operator=(const FactoryShare&) = delete;
 };
 
+// For the application's own files. Without one a book lacks something, and nobody else says what.
+bool isThere(const char16_t* path) {
+    if (PathFileExists(path)) return true;
+    ZEL_LOG(LogPriority::Error, kBookTag, "There is no file \"%s\"", CQuvStringA(path).View().data());
+    return false;
+}
+
 // A template of the catalogue, and the product that it is for.
 struct Order {
     CQuvStringW name;
@@ -81,18 +88,16 @@ public:
         return m_layouts;
     }
 
-    int32_t SetProductsXml(const char16_t* path) override {
-        return PathFileExists(path) ? m_templates.CreateItems(path) : 0;
-    }
+    int32_t SetProductsXml(const char16_t* path) override { return isThere(path) ? m_templates.CreateItems(path) : 0; }
     bool SetModuleXml(const char16_t* path) override {
         ZEL_LOG(LogPriority::Information, kBookTag, "CKv4PrjLibImp::SetModuleXml %s",
                 ViewOf(path).empty() ? "input NULL" : CQuvStringA(path).View().data());
-        if (!PathFileExists(path)) return false;
+        if (!isThere(path)) return false;
         m_moduleFile = path;
         return true;
     }
     bool SetMaterialPrjFile(const char16_t* path) override {
-        if (!PathFileExists(path)) return false;
+        if (!isThere(path)) return false;
         GetKv4PrjFactory()->SetMaterialPrjFile(path);
         return true;
     }
@@ -141,10 +146,13 @@ public:
         if (!order) return nullptr;
         IKv4Prj* project =
             filled(CKvProjectFactory().CreatePrjForStyleItem(order->product, order->node, name), *order, photos);
-        if (project)
+        if (project) {
             project->ReplaceDefText();
-        else
+        } else {
             logStep("CKv4PrjLibImp::CreatePeProjectForPreview 5 pKvPrj == NULL");
+            ZEL_LOG(LogPriority::Error, kBookTag, "Cannot load %s: it is missing or damaged",
+                    CQuvStringA(name).View().data());
+        }
         return project;
     }
 
@@ -228,7 +236,8 @@ private:
     std::optional<Order> select(const tagSmartBookItem& item) {
         Order order = {item.tpl.strName, productOf(m_framework, item.dwProdID), {}};
         if (!order.product) {
-            ZEL_LOG(LogPriority::Error, kBookTag, "No such template, or its product cannot be ordered");
+            ZEL_LOG(LogPriority::Error, kBookTag,
+                    "The template is not in the list of products, or its product is not in the catalogue");
             return std::nullopt;
         }
         order.node.templateFile = item.tpl.strFile;

@@ -109,8 +109,9 @@ bool BKT::InitCustomCoverPaperInfo(IKv4BookPrj* book, IOrderProduct* product) {
         const KV4_PAPER& paper = plan != planned.end() ? plan->paper : measures.body;
         if (liesOn(*page, paper)) continue;
         setDesignSheet(*page, paper);
-        KVPRJ::AdjustKvPageFgRect(page);
+        // The foreground goes by where the background reaches an edge of this sheet.
         KVPRJ::AdjustKvPageBgRect(page);
+        KVPRJ::AdjustKvPageFgRect(page);
         coverSheetWithGround(*page);
         if (measures.spine > 0) KVPRJ::AdjustKvPageSpineRect(page, measures.spine / measures.whole.cx);
         changed = true;

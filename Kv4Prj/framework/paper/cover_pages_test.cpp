@@ -74,6 +74,32 @@ TEST(PrintedCover, KeepsTheBorderOfItsDesign) {
     }
 }
 
+// A decoration at the edge says which side of the sheet its design belongs to.
+TEST(PrintedCover, KeepsItsDesignInPlaceOnATallerSheet) {
+    BookShop shop;
+    const auto picture = [&](const char* name, const char* y, const char* size) {
+        return "objt{ name{" + std::string(name) + "} tran{@m(1/2400, 1/2400, 1/2, " + y +
+               "/2400)} subs{ imgi{ file{@p(\"" + (shop.folder / "paper.jpg") + "\")} } rctm{ tran{@m(" + size +
+               ", 0, 0)} } } }";
+    };
+    const std::string page = " sclm{#0} size{@xy(4848, 2400)} subs{";
+    ASSERT_EQ(
+        writeProject(shop.coverFile(), "proj{ vrsn{#1} subs{ page{ name{CoverPage-background}" + page +
+                                           picture("cl", "-120", "400, 2160") + "} } page{ name{CoverPage-ground}" +
+                                           page + picture("fr", "0", "600, 600") + "} } } }"),
+        "");
+    ASSERT_TRUE(shop.create());
+    KV4_PAPER paper;
+    paper.specId = uint32_t(BookKind::Tall);
+    ASSERT_TRUE(shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)->Do(reinterpret_cast<uintptr_t>(&paper), 0, nullptr));
+    const Picture before = wholeSheet(shop, 0, {400, 250});
+    ASSERT_TRUE(shop.book()->GetPePrj()->SaveAs(wide(shop.savedFile())));
+    shop.start();
+    shop.framework->ReloadBook(wide(shop.templateFile(BookKind::Tall)), wide(shop.savedFile()));
+    ASSERT_TRUE(shop.book());
+    EXPECT_LT(meanDistance(wholeSheet(shop, 0, {400, 250}), before), 0.5);
+}
+
 TEST(PrintedSides, AreTheHalvesOfASpreadWithoutDesignsOfTheirOwn) {
     BookShop shop({.kind = BookKind::PrintedSides});
     writePhoto(shop.folder / "ground.jpg", quartersPicture(64, 32));
@@ -98,6 +124,32 @@ TEST(PrintedSides, AreTheHalvesOfASpreadWithoutDesignsOfTheirOwn) {
     }
     EXPECT_EQ(cellsOf(*pageAt(*shop.book(), 0)).size(), 1u);
     EXPECT_EQ(cellsOf(*pageAt(*shop.book(), last)).size(), 2u);
+}
+
+TEST(HardCover, ShowsTheShopsOwnPicture) {
+    const struct {
+        const char* why;
+        BookKind kind;
+        const char *property, *file;
+        Rgb color;
+    } cases[] = {
+        {"its own", BookKind::Hard, "DefCoverTexture", "Shop/linen.jpg", kGreen},
+        {"its own, and another system's slashes", BookKind::Hard, "DefCoverTexture", "Shop\\linen.jpg", kGreen},
+        {"it is missing", BookKind::Hard, "DefCoverTexture", "Shop/leather.jpg", kTextureColor},
+        {"the one of the luxury books", BookKind::Hard, "DefCoverTextureluxury", "Shop/linen.jpg", kTextureColor},
+        {"a luxury book", BookKind::PrintedFront, "DefCoverTextureluxury", "Shop/linen.jpg", kGreen},
+    };
+    for (const auto& c : cases) {
+        BookShop shop({.kind = c.kind});
+        std::filesystem::create_directories(shop.folder / "Shop");
+        writePhoto(shop.folder / "Shop/linen.jpg", plainPicture(32, 32, kGreen));
+        const std::string property = "prop_" + std::string(c.property);
+        writeFile(shop.moduleFile(), "<m><ModID>91</ModID><" + property + ">" + c.file + "</" + property + "></m>");
+        shop.start();
+        ASSERT_TRUE(shop.create());
+        const Picture back = wholeSheet(shop, shop.book()->GetKvPageCount() - 1, {100, 100});
+        EXPECT_LT(meanDistance(back, plainPicture(100, 100, c.color)), 3) << c.why;
+    }
 }
 
 // Its sheet is larger than what the page images show.

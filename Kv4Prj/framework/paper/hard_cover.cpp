@@ -40,9 +40,15 @@ IObject* textureOf(IKv4BookPage& page) {
 
 }  // namespace
 
+// The shop's own, unless its file is missing.
 CQuvStringW BKT::GetDefaultTexture(bool luxury) {
-    CQuvStringW file = luxury ? u"Modules/photobook/CoverTexture/DefTextureluxury.jpg"
-                              : u"Modules/photobook/CoverTexture/DefTexture.jpg";
+    CQuvStringW file;
+    IKv4Module* module = GetPrjLibImp() ? GetPrjLibImp()->GetActiveModule() : nullptr;
+    if (module) module->GetPropString(luxury ? u"DefCoverTextureluxury" : u"DefCoverTexture", file, u"");
+    CKvPath::BuildExePath(file);
+    if (PathFileExists(file)) return file;
+    file = luxury ? u"Modules/photobook/CoverTexture/DefTextureluxury.jpg"
+                  : u"Modules/photobook/CoverTexture/DefTexture.jpg";
     CKvPath::BuildExePath(file);
     return file;
 }

@@ -1,5 +1,4 @@
 #include "Kv4Prj/framework/book_tools.h"
-#include "Kv4Prj/framework/log.h"
 #include "Kv4Prj/tools/fill/fillers.h"
 #include "Kv4Prj/tools/fill/theme_plan.h"
 #include "foundation/paths.h"
@@ -22,14 +21,6 @@ void _AutoFillPage(IKv4FrameWork& framework, IKv4PrjPage& page, const PhotoRecor
     }
 }
 
-// A designer would look for them in vain.
-void logPassedOver(IKv4BookPrj& theme) {
-    for (const BookPagePtr& page : coverPagesOf(theme))
-        if (page->GetPageType() == kPageTypeInner)
-            ZEL_LOG(LogPriority::Error, kBookTag, "\"%s\" is no page of the book: such names begin with \"Page\"",
-                    page->GetPePage()->GetIdentifier());
-}
-
 BookPages fail(const FillOrder& order, const char* reason) {
     logUnplaced(order.photos, {}, reason);
     return {};
@@ -38,7 +29,6 @@ BookPages fail(const FillOrder& order, const char* reason) {
 }  // namespace
 
 BookPages _FillThemeBook(const FillOrder& order) {
-    if (IKv4BookPrj* design = order.module.GetThemeTemplatePrj()) logPassedOver(*design);
     CBookInnerPagesMgrTool theme(&order.module, nullptr);
     const std::vector<int32_t> cells = theme.CountCells();
     ThemeOrder wish = themeOrderFor(order.module, cells, order.book.IsButterflyBinding());

@@ -131,8 +131,9 @@ public class Dodiv {
     public native void nativeSurfaceDestroy();
     public native void nativeDrawFrame();
     /**
-     * Where the open book has room on the surface; without this, on most of it. A hard cover stands out over that on
-     * all sides, as far as the screen goes. A place with a negative edge is not taken.
+     * How much room the open book has, and at which height; without this, most of the surface. From left to right the
+     * book always lies in the middle of the surface. A hard cover stands out over that room on all sides, as far as the
+     * screen goes. A place with a negative edge is not taken.
      */
     public native void nativeSetDisplayArea(int x, int y, int width, int height);
     /** Whether textures survive a pause of the surface. */
@@ -161,6 +162,7 @@ public class Dodiv {
      */
     public native void nativeSetDodivTitle(String title);
     public native void nativeSetDodivText(String text);
+    /** Kept, and never shown. */
     public native void nativeSetLogo(String logo, String secondLogo);
     public native void nativeSetChineseVersion(boolean chinese);
 
@@ -179,9 +181,12 @@ public class Dodiv {
     /** A JPEG of 320 x 320 pixels. */
     public native void nativeSaveThumbnail(String file);
     /**
-     * Packs pictures of all pages into a JPEG, with sounds and a description. Answers 0 when it is done, 5 without an
-     * album, and 2 without a target or folder. The sizes are 0 (1024 pixels), 1 (640) and 2 (320). Sounds, music and
-     * the extra file are deleted afterwards.
+     * Packs pictures of all pages into a JPEG, with sounds and a description. The sizes are 0 (1024 pixels), 1 (640)
+     * and 2 (320). Sounds, music and the extra file are deleted afterwards.
+     *
+     * <p>Answers 0 when it is done, 1 when a file is missing or cannot be written, and 2 without a target or folder. 5
+     * means that there is no book, that another share runs, that none of the photos can be read, or that a lay-flat
+     * book was given no {@code lastCover}, the picture of its back.
      */
     public native int nativeCreateShareFile(String target, String workFolder, int quality, int size, String introSound,
             String music, String extraFile, String lastCover, String[] pageSounds, int[] soundPages,
