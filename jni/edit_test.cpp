@@ -668,8 +668,10 @@ TEST(EditedPages, LeaveNoTexturesBehind) {
         gesture(number);
         book.frame();
     }
-    // Both photos keep a small picture for the next touch.
-    EXPECT_LE(textures(), first + 2);
+    // Both photos keep a small picture for the next touch. What was just drawn anew leaves its old textures to a frame.
+    int last = 0;
+    book.await([&](const Picture&) { return (last = textures()) <= first + 2; });
+    EXPECT_LE(last, first + 2);
     book.leave();
 }
 

@@ -93,8 +93,9 @@ DrawnPages drawPage(const OpenPage& open, bool placeFaces, bool goesOn, const st
 void keepPixels(IKv4Prj& project, const PageRange& visible, const PageSize& size) {
     const PageMap map = PageMap::of(project);
     // Albums share one context, and a sheet of a lay-flat book is as large as two pages.
+    constexpr int32_t kPages = 12;
     const auto context = adopt(project.GetPePrj() ? project.GetPePrj()->RetainPEContext() : nullptr);
-    if (context) context->SetPageCacheNum(map.hasSpreads() ? 6 : 12);
+    if (context) context->SetPageCacheNum(map.hasSpreads() ? kPages / 2 : kPages);
     visible.visitAll([&](int32_t page) {
         const OpenPage open = openPage(project, map, page, size);
         if (!open) return false;
