@@ -1,8 +1,8 @@
-# The Debian 12 packages that the scripts install, and the function that does it. To be sourced.
+# The packages of Debian 12 and 13 that the scripts install, and the function that does it. To be sourced.
 
 # All that somebody needs who only wants the libraries.
 library_packages=(
-    g++ cmake ninja-build ccache pkgconf openjdk-17-jdk-headless
+    g++ cmake ninja-build ccache pkgconf default-jdk-headless
     libpng-dev zlib1g-dev libfreetype-dev libharfbuzz-dev libicu-dev libfontconfig-dev libgles-dev
 )
 
@@ -18,11 +18,18 @@ test_packages=(
     libjpeg62-turbo-dev libjpeg-turbo-progs libimage-exiftool-perl libxml2-utils libyuv-dev jq unicode-data
     libcairo2-dev libpango1.0-dev libgif-dev gifsicle imagemagick
     # portraits in the public domain
-    python-matplotlib-data python3-imageio
+    python-matplotlib-data python3-skimage
     # the ARM build and its emulator
     g++-arm-linux-gnueabihf qemu-user pkgconf:armhf libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
     libfreetype-dev:armhf libharfbuzz-dev:armhf libicu-dev:armhf libfontconfig-dev:armhf libgles2:armhf
 )
+
+# The standard library that Android's tools bring. What Debian 12 calls libc++-dev is too old for the sources.
+if [[ $(. /etc/os-release && echo "${VERSION_ID-}") == 12 ]]; then
+    test_packages+=(libc++-16-dev libc++abi-16-dev)
+else
+    test_packages+=(libc++-dev)
+fi
 
 # Peers that only measurements are compared with.
 bench_packages=(

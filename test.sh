@@ -9,8 +9,11 @@ cd "$(dirname "$(readlink -f "$0")")"
 source packages.sh
 install_packages "${library_packages[@]}" "${demo_packages[@]}" "${test_packages[@]}" "${bench_packages[@]}"
 
-find . -path ./build -prune -o \( -name '*.cpp' -o -name '*.h' \) -print0 |
-    xargs -0 -n 100 -P "$(nproc)" clang-format --dry-run -Werror
+# Each version of the tool sees some lines in another way than the one that formatted the sources.
+if [[ $(clang-format --version) == *" version 14."* ]]; then
+    find . -path ./build -prune -o \( -name '*.cpp' -o -name '*.h' \) -print0 |
+        xargs -0 -n 100 -P "$(nproc)" clang-format --dry-run -Werror
+fi
 
 # Some tests end a process on purpose, and the emulator chokes on its core file.
 ulimit -c 0

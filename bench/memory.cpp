@@ -1,5 +1,5 @@
 // The memory that a book of twelve large photos takes while it is made, leafed through on a screen of 1280 x 800, and
-// shared. Each book has a process of its own.
+// shared; and what eight of them take on two pages that are edited. Each book has a process of its own.
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -8,7 +8,9 @@
 #include "bench/allocated.h"
 #include "bench/measure.h"
 #include "jni/project_lock.h"
+#include "jni/provider/edit_records.h"
 #include "jni/provider/page_renderer.h"
+#include "jni/provider/provider.h"
 #include "testing/book.h"
 #include "testing/fixture.h"
 
@@ -66,9 +68,11 @@ void leafThrough(CKv4FrameWork& framework) {
     size.height = open.cy;
     const ProjectGuard guard;
     const PageMap map = PageMap::of(book);
-    for (int32_t page = 0; page < map.viewPageCount(); ++page)
+    for (int32_t page = 0; page < map.viewPageCount(); ++page) {
+        keepPixels(book, {page, page + 1}, size);
         if (!drawPage(openPage(book, map, page, size), true, false, [] { return false; }).right)
             std::printf("page %d is not drawn\n", page);
+    }
 }
 
 void shareBook(CKv4FrameWork& framework, const TestFolder& folder) {
@@ -88,6 +92,16 @@ double mostResident() {
     return static_cast<double>(used.ru_maxrss) / 1024;
 }
 
+std::vector<CQuvStringW> namesFor(const Photos& photos, const std::string& photo, const TestFolder& folder, int count) {
+    std::vector<CQuvStringW> files;
+    for (int index = 0; index < count; ++index) {
+        const std::string name = folder / (std::to_string(index) + photos.file);
+        std::filesystem::create_hard_link(photo, name);
+        files.push_back(wide(name));
+    }
+    return files;
+}
+
 void measure(const Photos& photos, const TestFolder& folder, const std::string& photo) {
     const double before = mostResident();
     g_mostAllocated = 0;
@@ -99,19 +113,40 @@ void measure(const Photos& photos, const TestFolder& folder, const std::string& 
     framework.SetMaterialFile(wide(theme + "/material.prj"));
     framework.InitFramework();
     framework.CreateThemeItemList(wide(theme + "/products.xml"));
-    std::vector<CQuvStringW> files;
-    for (int index = 0; index < kPhotos; ++index) {
-        const std::string name = folder / (std::to_string(index) + photos.file);
-        std::filesystem::create_hard_link(photo, name);
-        files.push_back(wide(name));
-    }
-    framework.CreateBook(wide(theme + "/printed/printed.prj"), files);
+    framework.CreateBook(wide(theme + "/printed/printed.prj"), namesFor(photos, photo, folder, kPhotos));
     leafThrough(framework);
     shareBook(framework, folder);
 
     report(photos.name, "150 MB", {megabytes(g_mostAllocated), 150, "MB"}, 1);
     if (!kIsEmulated)
         report("the same, with all else that its process holds", "180 MB", {mostResident() - before, 180, "MB"}, 1);
+}
+
+// A finger may be on each photo of the open spread as soon as it is there whole.
+void edit(const Photos& photos, const std::string& photo) {
+    g_mostAllocated = 0;
+    BookShop shop({.cells = {4, 4, 4, 4}, .photos = 0, .cellsFillPage = true});
+    shop.photos = namesFor(photos, photo, shop.folder, 41);
+    IKv4BookPrj* const book = shop.create();
+    CDataProvider provider([](const ProviderReport&, void*) {}, nullptr);
+    {
+        const ProjectGuard guard;
+        provider.SetPageSize(640, 640);
+        provider.SetProject(book);
+        provider.SetPageNum(book->GetKvPageCount() + 1);
+    }
+    constexpr int32_t kLeft = 3;
+    provider.SetVisiblePages(kLeft, kLeft + 2);
+    while (provider.IsPrepareCache()) usleep(10000);
+    for (const EditSide side : {kLeftSide, kRightSide}) {
+        provider.PrepareEditPageData(side == kLeftSide ? kLeft : kLeft + 1, side);
+        for (bool isWhole = false; !isWhole; usleep(10000))
+            provider.DrawEditPage(side, [&](const EditPage& page) {
+                isWhole = std::ranges::all_of(
+                    page.objects, [](const EditObject& object) { return object.file.empty() || object.whole; });
+            });
+    }
+    report("the same photos, eight of them in edit mode", "150 MB", {megabytes(g_mostAllocated), 150, "MB"}, 1);
 }
 
 }  // namespace
@@ -122,5 +157,6 @@ int main() {
         const std::string photo = folder / photos.file;
         inOwnProcess([&] { makePhoto(photos, photo); });
         inOwnProcess([&] { measure(photos, folder, photo); });
+        inOwnProcess([&] { edit(photos, photo); });
     }
 }

@@ -69,7 +69,6 @@ class Start {
 END
 javac -Xlint:all -Werror -cp moved/share/java/vornaly.jar -d classes PhotoBook.java Start.java
 make_book() {
-    mkdir "$2"
     java -Djava.library.path=moved/lib -cp moved/share/java/vornaly.jar:classes \
         Start "$1" "$build/theme/demo.jpg" "$2" 2>&1
 }

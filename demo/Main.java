@@ -48,7 +48,7 @@ public final class Main {
         Output output = new Output(out.toAbsolutePath().normalize(), theme());
         String template = output.at(layFlat ? "content/layflat/layflat.prj" : "content/printed/printed.prj").toString();
         String title = !wantedTitle.isEmpty() ? wantedTitle : folder.isEmpty() ? "A Year Outdoors"
-                : Path.of(folder).toRealPath().getFileName().toString();
+                : Path.of(folder).toAbsolutePath().normalize().getFileName().toString();
         int pages;
         int placed;
         try (AlbumScreen open = new AlbumScreen(Screenshots.WIDTH, Screenshots.HEIGHT)) {

@@ -81,7 +81,8 @@ final class Photos {
                 String ending = ending(entry);
                 if (Files.isHidden(entry)) continue;
                 if (Files.isDirectory(entry)) ++photos.folders;
-                if (!Files.isRegularFile(entry)) continue;
+                // A link may lead to a disk that is not there.
+                if (!Files.isRegularFile(entry) && Files.exists(entry)) continue;
                 if (READ.contains(ending)) files.add(entry);
                 if (NOT_READ.contains(ending)) ++notRead;
                 if (VIDEOS.contains(ending)) ++photos.videos;

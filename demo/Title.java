@@ -24,11 +24,12 @@ final class Title {
         return written;
     }
 
-    private boolean replace(boolean rightPage, double line, String words) {
+    private boolean replace(boolean onCover, double line, String words) {
         open.events.take();
-        open.album.onClick(screen.x(rightPage, 0.5), screen.y(line / 8));
-        // The event comes before the call returns.
-        if (open.events.take().stream().noneMatch(event -> event.what() == Dodiv.EVENT_TEXT_CLICKED)) return false;
+        open.album.onClick(screen.x(onCover, 0.5), screen.y(line / 8));
+        // The event comes before the call returns. Without a cover, a page with words of its own may lie there.
+        if (open.events.take().stream().noneMatch(event -> event.what() == Dodiv.EVENT_TEXT_CLICKED
+                && (event.first() == Dodiv.TEXT_PAGE) != onCover)) return false;
         open.album.setText(words);
         return true;
     }

@@ -9,6 +9,7 @@
 #include "testing/public_codecs.h"
 
 namespace fs = std::filesystem;
+using namespace std::string_literals;
 
 namespace {
 
@@ -37,13 +38,18 @@ TEST_F(SampleErrors, NameThePhotosThatAreNotInTheBook) {
     writeFile(photos + "/phone.heic", "");
     writeFile(photos + "/phone.MP4", "");
     fs::create_directories(photos + "/2024");
-    const SampleRun run = runSample("PRINTED", "", photos, out);
+    fs::create_symlink(folder / "card/1.jpg", photos + "/away.jpg");
+    fs::create_symlink(photos, folder / "Summer");
+    const SampleRun run = runSample("PRINTED", "", folder / "Summer", out);
     EXPECT_EQ(run.exit, 3);
-    for (const char* words : {"empty.jpg is no picture", "letter.jpg is no picture", "cmyk.jpg is a CMYK photo",
-                              "nn.jpg has too long a path", "1 photo of a kind", "1 video", "1 folder"})
+    for (const char* words :
+         {"empty.jpg is no picture", "letter.jpg is no picture", "cmyk.jpg is a CMYK photo",
+          "nn.jpg has too long a path", "away.jpg is missing", "1 photo of a kind", "1 video", "1 folder"})
         EXPECT_NE(run.said.find(words), run.said.npos) << words << " in\n" << run.said;
     EXPECT_EQ(run.said.find("cut.jpg"), run.said.npos) << run.said;
     EXPECT_TRUE(fs::exists(out + "/overview.jpg"));
+    // A text of its own, and no part of a path.
+    EXPECT_NE(readFile(out + "/book.prj").find("\0\0S\0u\0m\0m\0e\0r\0\0\0"s), std::string::npos) << "the title";
 }
 
 TEST_F(SampleErrors, NameTheFirstPhotoWithoutRoom) {
@@ -103,14 +109,17 @@ TEST_F(SampleErrors, TellWhatTheThemeLacks) {
         {"catalog.xml", "its product is not in the catalogue", 1},
         {"module.xml", "module.xml\"", 1},
         {"material.prj", "material.prj\"", 3},  // a book with a white cover
+        {"printed/cover/printed.cover", "no cover beside it", 3},
     };
     for (const auto& wrong : cases) {
         const TestFolder changed;
         fs::copy(ZEL_THEME, changed / "theme", fs::copy_options::recursive);
         fs::remove(changed / ("theme/" + wrong.file));
-        const SampleRun run = runSample("PRINTED", "", photos, changed / "out", "", changed / "theme");
+        const SampleRun run = runSample("PRINTED", "Ahoy", photos, changed / "out", "", changed / "theme");
         EXPECT_EQ(run.exit, wrong.exit) << wrong.file;
         EXPECT_NE(run.said.find(wrong.reason), run.said.npos) << wrong.reason << " in\n" << run.said;
+        if (run.exit == 1) continue;
+        EXPECT_EQ(readFile(changed / "out/book.prj").find("A\0h\0o\0y"s), std::string::npos) << "a title on a page";
     }
 }
 

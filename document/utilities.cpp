@@ -1,14 +1,14 @@
 #include "document/utilities.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "imagelib/pixels/color_id.h"
 
 namespace ProjectEngine {
 
-int32_t UtilAtomicInc(int32_t* counter) { return ++std::atomic_ref(*counter); }
-int32_t UtilAtomicDec(int32_t* counter) { return --std::atomic_ref(*counter); }
+// Android's standard library has no std::atomic_ref.
+int32_t UtilAtomicInc(int32_t* counter) { return __atomic_add_fetch(counter, 1, __ATOMIC_SEQ_CST); }
+int32_t UtilAtomicDec(int32_t* counter) { return __atomic_sub_fetch(counter, 1, __ATOMIC_SEQ_CST); }
 
 void UtilGetFitinSize(int32_t width, int32_t height, int32_t boxWidth, int32_t boxHeight, int32_t* fitWidth,
                       int32_t* fitHeight) {

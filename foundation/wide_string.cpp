@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
-#include <charconv>
+#include <clocale>
+#include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <limits>
 #include <string>
+#include <string_view>
 
 #include "platform/log.h"
 #include "platform/text.h"
@@ -243,14 +246,17 @@ double quv_wcstod(const char16_t* text, const char16_t** end) {
     const char16_t* first = at + (*at == u'-');
     if (!quv_iswdigit(*first) && *first != u'.') return 0;
 
+    // Not std::from_chars, which Android's standard library has for whole numbers only. Nothing here is hexadecimal.
+    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+    constexpr std::u16string_view kUnits = u"+-.0123456789Ee";
     std::string digits;
-    for (const char16_t* unit = at; *unit > u' ' && *unit < 0x7F; ++unit) digits += static_cast<char>(*unit);
-    double value = 0;
-    const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-    if (read.ec == std::errc::invalid_argument) return 0;
-    if (end) *end = at + (read.ptr - digits.data());
-    // Out of range the value stays 0, which is right for the small ones. No size or factor wants infinity.
-    return value;
+    for (const char16_t* unit = at; kUnits.find(*unit) != kUnits.npos; ++unit) digits += static_cast<char>(*unit);
+    char* rest;
+    const double value = strtod_l(digits.c_str(), &rest, plain);
+    if (rest == digits.c_str()) return 0;
+    if (end) *end = at + (rest - digits.c_str());
+    // No size or factor wants infinity.
+    return std::isfinite(value) ? value : 0;
 }
 
 int32_t MWtoi(const char16_t* text) { return quv_wcstol(text, nullptr, 10); }

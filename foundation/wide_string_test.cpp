@@ -98,7 +98,8 @@ TEST(WideText, ReadsDoubles) {
     };
     constexpr Case kCases[] = {{u"8.5", 8.5, 3},  {u"  +8.5mm", 8.5, 6}, {u"-.25", -.25, 4},  {u"1e3,2", 1000, 3},
                                {u"8,5", 8, 1},    {u"", 0, 0},           {u"infinite", 0, 0}, {u"nancy", 0, 0},
-                               {u"1e-999", 0, 6}, {u"-", 0, 0},          {u"2\u4e2d", 2, 1}};
+                               {u"1e-999", 0, 6}, {u"1e999", 0, 5},      {u"0x10", 0, 1},     {u"-", 0, 0},
+                               {u"2\u4e2d", 2, 1}};
     for (const Case& c : kCases) {
         const char16_t* end;
         EXPECT_EQ(quv_wcstod(c.text, &end), c.value) << narrow(c.text);

@@ -288,8 +288,12 @@ std::shared_ptr<CGLEngine> CDodiv::preparedView() {
     std::shared_ptr<CGLEngine> shown;
     {
         const CSimpleLock held(&m_lock);
-        if (!m_view) m_view = makeShared<CGLEngine>(m_listener);
         shown = m_view;
+    }
+    if (!shown) {
+        shown = makeShared<CGLEngine>(listener());
+        const CSimpleLock held(&m_lock);
+        m_view = shown;
     }
     shown->enableFaceDetection(m_faceDetection);
     shown->SetFaceDetectListener(m_faceListener);

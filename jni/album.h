@@ -3,8 +3,9 @@
 // One album of the application: its photos, the open book, the view of it, and the application's listeners.
 //
 // Any thread may call anything. What touches the book takes the project lock and so waits for a step of the page that
-// is just being drawn; frames, seeks, scrolling and the getters of the view never wait for it. An album must be made by
-// makeShared (jni/worker.h), since its last holder may be one of its own threads.
+// is just being drawn; seeks, scrolling and the getters of the view never wait for it, and hardly a frame does
+// (jni/project_lock.h). An album must be made by makeShared (jni/worker.h), since its last holder may be one of its own
+// threads.
 
 #include <atomic>
 #include <cstdint>

@@ -7,6 +7,7 @@
 
 #include "jni/project_lock.h"
 #include "jni/test_album.h"
+#include "jni/test_threads.h"
 #include "platform/rect.h"
 
 TEST(Album, CountsViewPagesAlsoAfterAReload) {
@@ -327,18 +328,16 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
         const std::string photos = book.folder / "Photos", away = book.folder / "Away",
                           saved = book.folder / "saved.qrv", cover = book.folder / "cover.jpg";
         book.create();
-        // The engine has the pixels of the last six pages.
-        for (const int32_t page : {10, 14, 16, 18, 20}) {
-            book.album->SeekTo(page);
-            book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
-        }
-        const std::string late = toUtf8(book.photos[8]);
+        book.album->SeekTo(4);
+        book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3));
+        book.leafFarOn();
+        const std::string late = toUtf8(book.photos[2]);
         std::filesystem::rename(late, away);
-        book.album->SeekTo(10);
-        book.expectSpread(kPaperColor, BookFiles::colorOf(9), "a page without its photo");
+        book.album->SeekTo(4);
+        book.expectSpread(kPaperColor, BookFiles::colorOf(3), "a page without its photo");
         std::filesystem::rename(away, late);
         lookAgain(book);
-        book.expectSpread(BookFiles::colorOf(8), BookFiles::colorOf(9), why);
+        book.expectSpread(BookFiles::colorOf(2), BookFiles::colorOf(3), why);
 
         book.album->SaveAs(wide(saved));
         std::filesystem::rename(photos, away);
@@ -352,6 +351,28 @@ TEST(Album, ShowsPhotosThatWereAwayOnceTheyAreBack) {
         };
         EXPECT_TRUE(isWhole(book.await(isWhole))) << why;
     }
+}
+
+TEST(Album, MakesItsBookAndDrawsItAsSoonAsThereAreThreads) {
+    AlbumOnScreen book;
+    {
+        const RefusedThreads refused;
+        book.start();
+        book.show();
+        EXPECT_EQ(book.create(), 0) << "without a catalogue";
+    }
+    ASSERT_GT(book.create(), 0);
+    book.album->Reset();  // its threads go with the view
+    {
+        const RefusedThreads refused;
+        book.show();
+        ASSERT_GT(book.create(), 0);
+        book.frame();
+        book.events->redraws = 0;
+        book.frame();
+        EXPECT_EQ(book.events->redraws, 1) << "another frame has to try again";
+    }
+    book.expectSpread(kGround, BookFiles::colorOf(0));
 }
 
 namespace {

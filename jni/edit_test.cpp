@@ -674,8 +674,10 @@ TEST(EditedPages, LeaveNoTexturesBehind) {
         gesture(number);
         book.frame();
     }
-    // Both photos keep a small picture for the next touch.
-    EXPECT_LE(textures(), first + 2);
+    // Both photos keep a small picture for the next touch. What was just drawn anew leaves its old textures to a frame.
+    int last = 0;
+    book.await([&](const Picture&) { return (last = textures()) <= first + 2; });
+    EXPECT_LE(last, first + 2);
     book.leave();
 }
 
@@ -750,11 +752,7 @@ TEST(EditedPages, KeepTheirObjectsInSize) {
 TEST(EditedPages, TakeAPhotoThatIsBack) {
     EditedAlbum book;
     const std::string photo = toUtf8(book.photos[2]), away = book.folder / "away";
-    // The engine has the pixels of the last six pages.
-    for (const int page : {10, 14, 16, 18, 20}) {
-        book.album->SeekTo(page);
-        book.expectSpread(BookFiles::colorOf(page - 2), BookFiles::colorOf(page - 1));
-    }
+    book.leafFarOn();
     std::filesystem::rename(photo, away);
     book.album->SeekTo(4);
     book.expectSpread(kPaperColor, BookFiles::colorOf(3));

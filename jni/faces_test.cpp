@@ -10,6 +10,7 @@
 
 #include "jni/provider/face_scheduler.h"
 #include "jni/test_album.h"
+#include "jni/test_threads.h"
 #include "testing/fixture.h"
 
 namespace {
@@ -77,7 +78,7 @@ TEST(Faces, PlacePhotosAlikeWhoeverFoundThemFirst) {
     for (const CQuvStringW& photo : book.photos)
         std::filesystem::copy_file(fixturePath("portrait.jpg"), toUtf8(photo),
                                    std::filesystem::copy_options::overwrite_existing);
-    const auto pagesWith = [&](size_t known, bool enabled) {
+    const auto pagesWith = [&](size_t known, bool enabled, bool areThreadsRefused = false) {
         const auto keeper = std::make_shared<Keeper>();
         for (size_t photo = 0; photo < known; ++photo) searchFaces(book.photos[photo], *keeper);
         keeper->searched = 0;
@@ -86,6 +87,7 @@ TEST(Faces, PlacePhotosAlikeWhoeverFoundThemFirst) {
         book.album->enableFaceDetection(enabled);
         EXPECT_GT(book.create(), 0);
         book.album->Reset();  // or the view would search as well
+        const auto refused = areThreadsRefused ? std::make_unique<RefusedThreads>() : nullptr;
         std::string pages = sharedPages(book);
         EXPECT_EQ(keeper->searched, enabled ? book.photos.size() - known : 0) << known;
         return pages;
@@ -93,6 +95,7 @@ TEST(Faces, PlacePhotosAlikeWhoeverFoundThemFirst) {
     const std::string pages = pagesWith(0, true);
     EXPECT_TRUE(pages == pagesWith(4, true)) << "some were known";
     EXPECT_TRUE(pages == pagesWith(8, true)) << "all were known";
+    EXPECT_TRUE(pages == pagesWith(0, true, true)) << "on the thread that shares";
     EXPECT_FALSE(pages == pagesWith(0, false)) << "nobody looked";
 }
 

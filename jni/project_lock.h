@@ -8,8 +8,8 @@
 //     project lock  ->  the view's lock  ->  the provider's texture lock
 //
 // So nobody waits for this lock while he holds one of the others. Frames, seeks, scrolling and the view's getters never
-// wait for it at all, but for two frames: the one that ends a reorder, and the second of each spread while editing.
-// Both let go of the view's lock first.
+// wait for it at all, but for three frames: the first of a view that is younger than its surface, the one that ends a
+// reorder, and the second of each spread while editing. All let go of the view's lock first.
 
 #include <condition_variable>
 #include <mutex>

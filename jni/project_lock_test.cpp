@@ -6,6 +6,7 @@
 #include <chrono>
 #include <string>
 
+#include "jni/test_threads.h"
 #include "jni/worker.h"
 
 using namespace std::chrono_literals;
@@ -120,15 +121,22 @@ TEST(Worker, CanHoldTheLastReferenceToItsOwner) {
         std::atomic<bool>& ended;
         std::unique_ptr<Worker> worker;
     };
-    std::atomic<bool> ended = false, alone = false;
-    {
-        const auto owner = makeShared<Owner>(ended);
-        owner->worker = std::make_unique<Worker>([&alone, held = owner]() mutable {
-            while (!alone) std::this_thread::yield();
-            held.reset();
-        });
+    for (const bool isRefused : {false, true}) {
+        std::atomic<bool> ended = false, alone = false, isLetGo = false;
+        {
+            const auto owner = makeShared<Owner>(ended);
+            owner->worker = Worker::start([&, held = owner]() mutable {
+                while (!alone) std::this_thread::yield();
+                held.reset();
+                isLetGo = true;
+            });
+        }
+        const auto refused = isRefused ? std::make_unique<RefusedThreads>() : nullptr;
+        alone = true;
+        while (!isLetGo) std::this_thread::sleep_for(1ms);
+        if (!isRefused)
+            while (!ended) std::this_thread::sleep_for(1ms);
+        waitForEnds();
+        EXPECT_TRUE(ended);
     }
-    alone = true;
-    while (!ended) std::this_thread::sleep_for(1ms);
-    waitForEnds();
 }

@@ -25,7 +25,8 @@ void FaceSearch::add(const CQuvStringW& photo) {
     if (!m_photos.emplace(photo, State::Waiting).second) return;
     m_waiting.push_back(photo);
     m_changed.notify_all();
-    if (m_workers.size() < pagesAtOnce()) m_workers.emplace_back([this] { run(); });
+    if (m_workers.size() < pagesAtOnce())
+        if (auto worker = Worker::start([this] { run(); })) m_workers.push_back(std::move(worker));
 }
 
 void FaceSearch::run() {
@@ -33,18 +34,22 @@ void FaceSearch::run() {
     while (true) {
         m_changed.wait(held, [this] { return m_ended || !m_waiting.empty(); });
         if (m_ended) return;
-        const CQuvStringW photo = std::move(m_waiting.front());
-        m_waiting.pop_front();
-        held.unlock();
-        const auto hasEnded = [this] {
-            const std::lock_guard guard(m_mutex);
-            return m_ended;
-        };
-        const bool found = searchFaces(photo, *m_listener, hasEnded);
-        held.lock();
-        m_photos[photo] = found ? State::WithFaces : State::WithoutFaces;
-        m_changed.notify_all();
+        searchNext(held);
     }
+}
+
+void FaceSearch::searchNext(std::unique_lock<std::mutex>& held) {
+    const CQuvStringW photo = std::move(m_waiting.front());
+    m_waiting.pop_front();
+    held.unlock();
+    const auto hasEnded = [this] {
+        const std::lock_guard guard(m_mutex);
+        return m_ended;
+    };
+    const bool found = searchFaces(photo, *m_listener, hasEnded);
+    held.lock();
+    m_photos[photo] = found ? State::WithFaces : State::WithoutFaces;
+    m_changed.notify_all();
 }
 
 bool FaceSearch::await(const std::vector<CQuvStringW>& photos) {
@@ -52,7 +57,9 @@ bool FaceSearch::await(const std::vector<CQuvStringW>& photos) {
     return std::ranges::count_if(photos, [&](const CQuvStringW& photo) {
                const auto searched = m_photos.find(photo);
                if (searched == m_photos.end()) return false;
-               m_changed.wait(held, [&] { return searched->second != State::Waiting; });
+               const auto isDone = [&] { return searched->second != State::Waiting; };
+               while (m_workers.empty() && !isDone()) searchNext(held);
+               m_changed.wait(held, isDone);
                return searched->second == State::WithFaces;
            }) > 0;
 }

@@ -5,6 +5,7 @@
 #include <condition_variable>
 #include <deque>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -33,6 +34,8 @@ public:
 private:
     enum class State { Waiting, WithoutFaces, WithFaces };
     void run();
+    // The next one that waits. Lets go of the lock meanwhile.
+    void searchNext(std::unique_lock<std::mutex>& held);
 
     const FaceListenerPtr m_listener;
     std::mutex m_mutex;  // for all below. Nothing else is locked under it.
@@ -40,7 +43,7 @@ private:
     std::map<CQuvStringW, State> m_photos;
     std::deque<CQuvStringW> m_waiting;
     bool m_ended = false;
-    std::deque<Worker> m_workers;
+    std::vector<std::unique_ptr<Worker>> m_workers;  // as many as the system allows
 };
 
 class ShareFaces {

@@ -191,6 +191,14 @@ public:
         ADD_FAILURE() << why << ": see " << file;
     }
 
+    // Far enough for earlier pages to be made anew: the engine keeps the pixels of the last few only.
+    void leafFarOn() {
+        for (int page = 10; page <= 20; page += 2) {
+            album->SeekTo(page);
+            expectSpread(colorOf(page - 2), colorOf(page - 1));
+        }
+    }
+
     // From the top left of the book.
     static bool isAt(const Picture& screen, int x, int y, Rgb wanted) {
         const uint8_t* const pixel = screen.at(x, 80 + y);

@@ -5,13 +5,15 @@
 
 #include <functional>
 #include <memory>
-#include <thread>
 
-// Runs from its construction on. The destructor joins it, so make the work return first.
+#include <pthread.h>
+
+// The destructor joins it, so make the work return first.
 class Worker {
 public:
-    explicit Worker(std::function<void()> work);
-    ~Worker() { m_thread.join(); }
+    // Null when the system refuses another thread.
+    static std::unique_ptr<Worker> start(std::function<void()> work);
+    ~Worker();
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
 
@@ -19,17 +21,25 @@ public:
     static bool isCurrent();
 
 private:
-    std::thread m_thread;
+    explicit Worker(std::function<void()> work);
+    static void* run(void* worker);
+
+    const std::function<void()> m_work;
+    pthread_t m_thread = {};
+    bool m_isRunning;
 };
 
 // Ends an object whose destructor joins workers and takes the project lock. It runs here, unless here is a worker or
-// holds that lock: then another thread does it.
+// holds that lock: then another thread does it. When the system refuses one, whoever ends or makes the next object
+// does.
 void endSafely(std::function<void()> end);
-// Waits for all those other threads, a minute at most. Not from a worker.
+void endLeftOver();
+// Until all of them have ended, a minute at most. Not from a worker.
 void waitForEnds();
 
 // Calls that are running keep the object; the last one ends it.
 template <class T, class... Arguments>
 std::shared_ptr<T> makeShared(Arguments&&... arguments) {
+    endLeftOver();
     return {new T(std::forward<Arguments>(arguments)...), [](T* object) { endSafely([object] { delete object; }); }};
 }

@@ -22,7 +22,7 @@ Result CGlobalContext::Init() {
     ZEL_TRY(add(kJpegEncoder, kTypeEncoder, kSubtypeJpeg, MEncoder_ZJL2Create));
     constexpr uint32_t kOn = 1;
     ZEL_TRY(ZMCM_SetGlobalData(m_components, kSharedJpegKeepChroma, &kOn, sizeof kOn));
-    // Six pages keep their photos open, and each notes every so many blocks where they lie in its file.
+    // The last pages keep their photos open, and each notes every so many blocks where they lie in its file.
     constexpr uint32_t kBlocksBetweenNotes = 32;
     ZEL_TRY(ZMCM_SetGlobalData(m_components, kSharedEditorIndexInterval, &kBlocksBetweenNotes, sizeof(uint32_t)));
     return CTransform::InitMergeEngine(&m_mergeEngine);

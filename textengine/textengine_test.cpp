@@ -146,6 +146,13 @@ TEST(TextEngine, BreaksLinesAtLineEndsAndAtTheBox) {
     EXPECT_EQ(Text("京n").measure().height, Text("n京").measure().height) << "as high as its highest font";
 }
 
+TEST(TextEngine, KeepsUnderlinedBlanksBehindTheLastWord) {
+    const Text toWriteOn("Name      ");
+    const double word = toWriteOn.measure().width;
+    toWriteOn->SetUnderline(1);
+    EXPECT_GT(toWriteOn.measure().width, 1.5 * word);
+}
+
 TEST(TextEngine, ShrinksWhatWouldLoseOrCutWords) {
     const double letter = Text("n").measure().width;
     const struct {

@@ -66,20 +66,23 @@ bool CKv4FrameWork::InitFramework() {
     Rovenqua::IProductMgr* products = nullptr;
     Create_ProductMgr(&products);
     m_products.Attach(products);
+    startCatalog();
+    return true;
+}
 
+void CKv4FrameWork::startCatalog() {
+    if (!m_products || m_catalogHasStarted) return;
     Rovenqua::tagAppInfo info = {};
-    if (m_catalog.View().size() >= std::size(info.catalogPath)) {
-        logFailure("InitFramework: the catalog's path is too long");
-        return true;
-    }
+    if (m_catalog.View().size() >= std::size(info.catalogPath))
+        return logFailure("InitFramework: the catalog's path is too long");
     quv_wcscpy(info.title, u"Nimbrel");
     quv_wcscpy(info.language, u"cs");
     quv_wcscpy(info.storeCode, u"tesmor");
     quv_wcscpy(info.catalogPath, m_catalog);
 
     setCatalogLoading(true);
-    if (!m_products || !m_products->Start(&info, s_PrintServiceCBK, this, 0)) setCatalogLoading(false);
-    return true;
+    m_catalogHasStarted = m_products->Start(&info, s_PrintServiceCBK, this, 0) != 0;
+    if (!m_catalogHasStarted) setCatalogLoading(false);
 }
 
 void CKv4FrameWork::s_PrintServiceCBK(uint32_t step, uint32_t, int32_t, void* framework) {
@@ -93,6 +96,7 @@ void CKv4FrameWork::setCatalogLoading(bool loading) {
 }
 
 void CKv4FrameWork::waitForCatalog() {
+    startCatalog();  // the system may have refused it a thread
     const CSimpleLock guard(&m_lock);
     const uint32_t start = MGetCurTimeStamp();
     for (uint32_t waited = 0; m_catalogLoading && waited < kLongestWaitMs; waited = MGetCurTimeStamp() - start)

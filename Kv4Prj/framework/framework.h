@@ -241,6 +241,7 @@ public:
 
 private:
     static void s_PrintServiceCBK(uint32_t step, uint32_t result, int32_t, void* framework);
+    void startCatalog();
     void setCatalogLoading(bool loading);
     void waitForCatalog();
     void closeBook();
@@ -252,6 +253,7 @@ private:
     CKVAutoPtr<IKv4PrjLib> m_library;
 
     CKVAutoPtr<Rovenqua::IProductMgr> m_products;
+    bool m_catalogHasStarted = false;
     CKVAutoPtr<IKv4Prj> m_book;  // what this framework created or reloaded
     IKv4Prj* m_current = nullptr;
     uint32_t m_selectedProduct = 0;

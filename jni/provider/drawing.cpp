@@ -26,6 +26,10 @@ std::vector<CQuvStringW> missingPhotosOf(IKv4PrjPage& page) {
     return photos;
 }
 
+bool isAnyThere(const auto& photos) {
+    return std::ranges::any_of(photos, [](const CQuvStringW& photo) { return PathFileExists(photo); });
+}
+
 }  // namespace
 
 std::optional<PageTask> CDataProvider::Rooms::nextTask() {
@@ -100,7 +104,7 @@ void CDataProvider::Rooms::lookForPhotos() {
     }
     bool areBack = false;
     for (const auto& [page, photos] : missing) {
-        if (!std::ranges::any_of(photos, [](const CQuvStringW& photo) { return PathFileExists(photo); })) continue;
+        if (!isAnyThere(photos)) continue;
         door.InvalidatePage(page);
         areBack = true;
     }
@@ -135,10 +139,10 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
     TextureStore& store = task.kind == PageTask::Thumbnail ? thumbnails : pages;
     PageSize size;
     PageRange visible;
-    bool withFaces, lackedPhotos;
+    bool withFaces;
     {
         const CSimpleLock held(&lock);
-        lackedPhotos = store.begin(task.page);
+        store.begin(task.page);
         size = task.kind == PageTask::Thumbnail ? thumbnailSize() : pageSize;
         withFaces = placeFaces;
         const bool isPage = task.kind == PageTask::Page;
@@ -147,10 +151,7 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
         isDrawnInVain = ended.load();
     }
     // Whoever starts to edit what is in sight should not wait until its photos are read again.
-    visible.visitAll([&](int32_t page) {
-        if (book) keepPixels(openPage(*book, PageMap::of(*book), page, size));
-        return false;
-    });
+    if (book) keepPixels(*book, visible, size);
     // Whoever waits for the book goes first, since he may be the thread that fingers are on.
     const bool goesOn = std::exchange(interrupted, std::nullopt) == task;
     const auto stops = [&] {
@@ -166,14 +167,15 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
             const CSimpleLock held(&lock);
             store.begin(views.left == task.page ? views.right : views.left);
         }
-        // Else the document hands out what it made without them.
-        if (lackedPhotos) open.document()->CancelRequest();
         // One that comes back meanwhile may not be on the picture yet.
         missing = missingPhotosOf(*open.page);
+        if (goesOn && isAnyThere(leftOut)) open.document()->CancelRequest();
         drawn = drawPage(open, withFaces, goesOn, stops);
         for (CQuvStringW& photo : missingPhotosOf(*open.page)) missing.push_back(std::move(photo));
-        if (isDrawnInVain) open.document()->CancelRequest();
-        if (task.kind == PageTask::Page && (withFaces || lackedPhotos)) refreshMoved(views);
+        if (interrupted) leftOut = missing;
+        // The document would hand out a page without its photos also when they are back.
+        if (isDrawnInVain || (!interrupted && !missing.empty())) open.document()->CancelRequest();
+        if (task.kind == PageTask::Page) refreshMoved(views);
     }
     const CSimpleLock held(&lock);
     if (interrupted)

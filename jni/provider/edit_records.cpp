@@ -180,6 +180,11 @@ EditTexture drawWhole(ILayer& photo, DiscardedTextures& discarded) {
         width = size.cx / 2;
         height = size.cy / 2;
     }
+    // It is only seen while it moves, and there is one for each photo.
+    constexpr double kLongestSide = 1024;
+    const double scale = std::min(kLongestSide / std::max(width, height), 1.0);
+    width = std::max(static_cast<int32_t>(width * scale), 1);
+    height = std::max(static_cast<int32_t>(height * scale), 1);
     EditTexture picture(discarded, kColorRgba32, width, height);
     if (!picture) return {};
     MBITMAP bitmap = picture.bitmap();

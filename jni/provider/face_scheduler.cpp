@@ -56,8 +56,8 @@ void FaceScheduler::turned(const PageTurn& turn) {
     if (m_ended) return;
     m_turns.push_back(turn);
     m_changed.notify_all();
-    if (!m_photoFinder) m_photoFinder = std::make_unique<Worker>([this] { findPhotos(); });
-    if (!m_faceFinder) m_faceFinder = std::make_unique<Worker>([this] { findFaces(); });
+    if (!m_photoFinder) m_photoFinder = Worker::start([this] { findPhotos(); });
+    if (!m_faceFinder) m_faceFinder = Worker::start([this] { findFaces(); });
 }
 
 void FaceScheduler::end() {

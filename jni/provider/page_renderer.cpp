@@ -90,11 +90,20 @@ DrawnPages drawPage(const OpenPage& open, bool placeFaces, bool goesOn, const st
     return drawn;
 }
 
-void keepPixels(const OpenPage& open) {
-    if (!open) return;
-    const __tag_rect region = onSheet(open.geometry, open.geometry.shown);
-    if (open.document()->IsReady(&region, kQualityHigh, kColorRgb24))
-        open.document()->Request(&region, kRequestHigh, kColorRgb24);
+void keepPixels(IKv4Prj& project, const PageRange& visible, const PageSize& size) {
+    const PageMap map = PageMap::of(project);
+    // Albums share one context, and a sheet of a lay-flat book is as large as two pages.
+    constexpr int32_t kPages = 12;
+    const auto context = adopt(project.GetPePrj() ? project.GetPePrj()->RetainPEContext() : nullptr);
+    if (context) context->SetPageCacheNum(map.hasSpreads() ? kPages / 2 : kPages);
+    visible.visitAll([&](int32_t page) {
+        const OpenPage open = openPage(project, map, page, size);
+        if (!open) return false;
+        const __tag_rect region = onSheet(open.geometry, open.geometry.shown);
+        if (open.document()->IsReady(&region, kQualityHigh, kColorRgb24))
+            open.document()->Request(&region, kRequestHigh, kColorRgb24);
+        return false;
+    });
 }
 
 void saveFront(IKv4Prj& project, const PageSize& size, const std::string& path) {

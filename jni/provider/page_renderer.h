@@ -6,6 +6,7 @@
 #include <string>
 
 #include "jni/provider/page_geometry.h"
+#include "jni/provider/task_queue.h"
 #include "jni/provider/texture_store.h"
 
 // Has a page, layer or mask make its pixels ready. False when they are not ready then.
@@ -21,9 +22,9 @@ struct DrawnPages {
 // around their faces, for which the document asks its detector.
 DrawnPages drawPage(const OpenPage& open, bool placeFaces, bool goesOn, const std::function<bool()>& stops);
 
-// Only the pages that were asked for last keep their pixels, from which their objects are drawn too. Asks once more for
-// a page that has them. Under the project lock.
-void keepPixels(const OpenPage& open);
+// Only the pages that were asked for last keep their pixels, from which their objects are drawn too. Has these be as
+// many as the view draws around the visible ones, and asks once more for those. Under the project lock.
+void keepPixels(IKv4Prj& project, const PageRange& visible, const PageSize& size);
 
 // The front of the book as a JPEG at the size of its page: the cover, or the first photo of a lay-flat book, which has
 // none. Under the project lock. The path is UTF-8.

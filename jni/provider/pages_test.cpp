@@ -100,16 +100,108 @@ TEST(ProvidedPages, LetWhoeverWaitsGoBeforeTheirEnd) {
 
 // A phone takes a second for that, and whoever begins to edit waits for it.
 TEST(ProvidedPages, AreEditedWithoutReadingTheirPhotosAgain) {
-    ProvidedBook book({.photos = 20, .cellsFillPage = true});
-    book.provider->SetVisiblePages(9, 11);
-    for (int page = 5; page < 15; ++page) ASSERT_TRUE(book.arrives(page)) << page;
-    std::filesystem::remove_all(book.folder / "Photos");
-    for (const int page : {9, 10}) {
-        book.provider->PrepareEditPageData(page, kLeftSide);
+    for (const int32_t turn : {2, -2}) {
+        ProvidedBook book({.photos = 30, .cellsFillPage = true});
+        int32_t first = 13;
+        for (int turns = 0; turns < 3; ++turns, first += turn) {
+            book.provider->SetVisiblePages(first, first + 2);
+            for (int32_t page = first - 4; page < first + 6; ++page) ASSERT_TRUE(book.arrives(page)) << page;
+        }
+        first -= turn;
+        std::filesystem::remove_all(book.folder / "Photos");
+        for (const int32_t page : {first, first + 1}) {
+            book.provider->PrepareEditPageData(page, kLeftSide);
+            book.provider->DrawEditPage(kLeftSide, [&](const EditPage& edited) {
+                ASSERT_FALSE(edited.objects.empty());
+                for (const EditObject& object : edited.objects) EXPECT_TRUE(object.layer) << page;
+            });
+        }
+    }
+}
+
+TEST(ProvidedPages, KeepTheirPhotosSmallForFingers) {
+    ProvidedBook book({.photos = 7, .cellsFillPage = true}, [](BookFiles& files) {
+        const std::string photo = files.folder / "long.png";
+        writePhoto(photo, plainPicture(4000, 500, BookFiles::colorOf(1)));
+        files.photos[1] = wide(photo);
+    });
+    book.provider->PrepareEditPageData(2, kLeftSide);
+    book.provider->SetVisiblePages(1, 3);
+    __tag_size size = {};
+    EXPECT_TRUE(book.eventually([&] {
         book.provider->DrawEditPage(kLeftSide, [&](const EditPage& edited) {
-            ASSERT_FALSE(edited.objects.empty());
-            for (const EditObject& object : edited.objects) EXPECT_TRUE(object.layer) << page;
+            const MBITMAP whole = edited.objects.back().whole.bitmap();
+            size = {whole.width, whole.height};
         });
+        return size.cx > 0;
+    }));
+    EXPECT_EQ(size, (__tag_size{1024, 128}));
+}
+
+namespace {
+
+// Stops a page as soon as its last photo is drawn, since somebody waits for the book then, and does something
+// meanwhile.
+class Interruption : public ProjectEngine::IDataObserver {
+public:
+    Interruption(IKv4Prj& book, int32_t page, std::function<void()> work) : m_work(std::move(work)) {
+        const ProjectGuard guard;
+        m_photo = objectsOn(*ProjectEngine::adopt(book.QueryKvPage(page))->GetPePage()).back();
+        m_photo->AddObserver(this);
+    }
+    ~Interruption() {
+        if (m_waiter.joinable()) m_waiter.join();
+        const ProjectGuard guard;
+        m_photo->RemoveObserver(this);
+        m_photo = {};
+    }
+    void OnDataReady(ProjectEngine::IDataProvider*) override {
+        if (m_waiter.joinable()) return;
+        m_waiter = std::thread([this] {
+            const ProjectGuard guard;
+            m_work();
+        });
+        while (!projectLock().isWanted()) std::this_thread::yield();
+    }
+
+private:
+    const std::function<void()> m_work;
+    CKVAutoPtr<ProjectEngine::IObject> m_photo;
+    std::thread m_waiter;
+};
+
+}  // namespace
+
+// A memory card may be put in at any moment.
+TEST(ProvidedPages, ShowAPhotoThatComesBackWhileTheyAreDrawnOrLeft) {
+    constexpr int32_t kPage = 6, kFarPage = 28;
+    for (const char* when : {"while they are drawn", "after they were left"}) {
+        ProvidedBook book({.cells = {2, 2, 2, 2}, .photos = 61});
+        const auto lookAt = [&](int32_t page) {
+            book.provider->SetVisiblePages(page, page + 1);
+            return book.arrives(page);
+        };
+        ASSERT_TRUE(lookAt(kPage));
+        // The engine keeps the last pages, and has their files open.
+        for (int32_t page = 12; page <= kFarPage; ++page) ASSERT_TRUE(lookAt(page));
+
+        const int first = 2 * kPage - 3;
+        const std::string photo = toUtf8(book.photos[first].View()), away = photo + ".away";
+        const auto putBack = [&] { std::filesystem::rename(away, photo); };
+        std::filesystem::rename(photo, away);
+        if (std::string_view(when) == "while they are drawn") {
+            const Interruption interruption(*book.book(), kPage, putBack);
+            ASSERT_TRUE(lookAt(kPage));
+        } else {
+            ASSERT_TRUE(lookAt(kPage));
+            book.provider->SetVisiblePages(kFarPage, kFarPage + 1);
+            putBack();
+            ASSERT_TRUE(lookAt(kPage));
+        }
+        const auto isBack = [&] {
+            return hasColor(book.pageAt(kPage), book.width / 4, book.height / 2, BookFiles::colorOf(first));
+        };
+        EXPECT_TRUE(book.eventually(isBack)) << when;
     }
 }
 

@@ -150,10 +150,11 @@ void CDataProvider::InvalidatePage(int32_t page) {
 
 // --- In a frame
 
-void CDataProvider::ProcessTextures(bool all) {
+bool CDataProvider::ProcessTextures(bool all) {
     const CSimpleLock guard(&m_textureLock);
     m_rooms->discarded.deleteAll();
     (m_rooms->mode == kProviderThumbnails ? m_rooms->thumbnails : m_rooms->pages).upload(all);
+    return m_rooms->startDrawing();
 }
 
 GLuint CDataProvider::GetTexture(int32_t page, GLuint missing) {

@@ -31,8 +31,14 @@ void CDataProvider::Rooms::lookAround() {
         if (drawnPage != kNoPage && !queue.isKept(drawnPage)) isDrawnInVain = true;
     }
     searchFacesAround();
-    if (!drawing) drawing = std::make_unique<Worker>([this] { drawAll(); });
+    startDrawing();
     lock.Notify();
+}
+
+bool CDataProvider::Rooms::startDrawing() {
+    if (drawing || ended || !queue.visible.isKnown()) return true;
+    drawing = Worker::start([this] { drawAll(); });
+    return drawing != nullptr;
 }
 
 void CDataProvider::Rooms::searchFacesAround() {

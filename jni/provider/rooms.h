@@ -89,11 +89,15 @@ struct CDataProvider::Rooms {
 
     std::atomic<bool> ended{false};  // also read without the lock
     std::unique_ptr<Worker> drawing;
+    // False while pages wait for a thread that the system refuses.
+    bool startDrawing();
     int32_t drawnPage = kNoPage;  // the last one that was begun, unless it was a thumbnail
     bool looksForPhotos = false;  // that were away when their pages were drawn
     // At the end, and when the view has left the page that is being drawn. Also read without the lock.
     std::atomic<bool> isDrawnInVain{false};
-    std::optional<PageTask> interrupted;  // on that thread only
+    // On that thread only.
+    std::optional<PageTask> interrupted;
+    std::vector<CQuvStringW> leftOut;  // photos that the interrupted page goes on without
     // On that thread, without the lock.
     void drawAll();
     bool waitForTask();

@@ -77,11 +77,8 @@ GLuint TextureStore::nameOf(int32_t page) {
     return texture ? texture->name : 0;
 }
 
-bool TextureStore::begin(int32_t page) {
-    PageTexture* texture = find(page);
-    if (!texture) return false;
-    texture->drawing = true;
-    return !std::exchange(texture->missing, {}).empty();
+void TextureStore::begin(int32_t page) {
+    if (PageTexture* texture = find(page)) texture->drawing = true;
 }
 
 bool TextureStore::put(int32_t page, PagePixels pixels, const std::vector<CQuvStringW>& missing) {

@@ -89,8 +89,8 @@ public:
     // 0 without a texture, and for a number that is no page.
     GLuint nameOf(int32_t page);
 
-    // A drawing begins. Answers whether the one before it lacked photos.
-    bool begin(int32_t page);
+    // A drawing begins.
+    void begin(int32_t page);
     // It brings its result, which is empty when it failed, and the photos that were missing. False when the picture was
     // out of date before it was done.
     bool put(int32_t page, PagePixels pixels, const std::vector<CQuvStringW>& missing = {});

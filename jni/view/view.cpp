@@ -116,7 +116,7 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     }
     s.painter.InitDefaultTexture();
     // An upload takes as long as half a frame, so what moves gets one at a time.
-    s.provider.ProcessTextures(!s.isMoving());
+    if (!s.provider.ProcessTextures(!s.isMoving())) events.add(kEventRedraw);
     if (s.provider.IsPrepareCache() && !s.firstPageReady) {
         s.painter.clear();
         return Grid::kNothing;

@@ -5,13 +5,13 @@
 #include <charconv>
 #include <cmath>
 #include <numbers>
+#include <sstream>
 
 namespace builder {
 namespace {
 
-template <class Number, class Format>
-bool parse(std::string_view text, Number& number, Format format) {
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number, format);
+bool parseByte(std::string_view text, uint8_t& byte) {
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), byte, 16);
     return error == std::errc() && end == text.data() + text.size();
 }
 
@@ -94,8 +94,9 @@ private:
     }
     double fraction() {
         const size_t length = std::min(m_rest.find_first_not_of("0123456789."), m_rest.size());
+        std::istringstream digits{std::string(m_rest.substr(0, length))};
         double value = 0;
-        if (!parse(m_rest.substr(0, length), value, std::chars_format::fixed)) return fail("not a number");
+        if (!(digits >> value) || !digits.eof()) return fail("not a number");
         m_rest.remove_prefix(length);
         skipBlanks();
         return value;
@@ -212,7 +213,7 @@ std::string Markers::blob(const Arguments& arguments) {
     const std::string digits = narrow(toString(arguments[0]));
     Bytes bytes(digits.size() / 2);
     bool good = digits.size() % 2 == 0;
-    for (size_t i = 0; i < bytes.size(); ++i) good &= parse(std::string_view(digits).substr(2 * i, 2), bytes[i], 16);
+    for (size_t i = 0; i < bytes.size(); ++i) good &= parseByte(std::string_view(digits).substr(2 * i, 2), bytes[i]);
     if (!good) fail("a blob is pairs of hexadecimal digits");
     contents.blobs[m_nextBlob] = std::move(bytes);
     return integerText(m_nextBlob++);

@@ -125,6 +125,7 @@ bool CKvBookDoSetPaperImp::replaceCover(IKv4BookPrj& book, IOrderProduct& produc
     if (name.IsEmpty()) name = BKT::kDefaultCoverGuid;
     if (m_module->GetThemeTemplateCover(&book)) name = u"";
     const auto design = adopt(tools.CreateCustomCover(name, &product));
+    if (!design) ZEL_LOG(LogPriority::Error, kBookTag, "The template has no cover beside it, or a damaged one");
     if (design || book.GetCoverPagesCount() == 0) tools.PutOnPrintedCover(design, &book);
     return design;
 }

@@ -1,3 +1,5 @@
+#include <type_traits>
+
 #include "imagelib/effects/arm/bodies/bodies.h"
 #include "imagelib/effects/arm/bodies/distance.h"
 #include "imagelib/effects/arm/bodies/window_sums.h"
@@ -87,7 +89,7 @@ void MDyn_Focus(Loop& loop) {
         [&] {
             pixels.read();
             kDistance.next(loop, kSquare);
-            Assembler::Jump isMixed[std::size(state.zones)];
+            Assembler::Jump isMixed[std::extent_v<decltype(state.zones)>];
             for (size_t i = 0; i < std::size(state.zones); ++i) {
                 const FocusZone& zone = state.zones[i];
                 code.setConstant(kPart, static_cast<int32_t>(zone.square));
