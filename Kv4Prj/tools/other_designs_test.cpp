@@ -268,4 +268,20 @@ TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {
     for (int kind = 0; kind < 2; ++kind) EXPECT_EQ(pictures[kind].samples, pictures[kind + 2].samples) << kind;
 }
 
+// A cover that is designed as one spread is cut in two for products that print its sides apart.
+TEST(OtherDesigns, PlaceWhatIsLockedOnEachSideOfACover) {
+    using enum Cell;
+    const std::vector<Cell> one = {Empty};
+    std::vector<Picture> backs;
+    for (const Cell stamp : {Logo, Sample}) {
+        DesignShop shop({one, one, one, one}, {.kind = BookKind::PrintedSides, .photos = 1});
+        std::filesystem::copy_file(shop.pictureNamed("logo"), shop.pictureNamed("sample"),
+                                   std::filesystem::copy_options::overwrite_existing);
+        shop.writeCoverDesign(shop.coverFile(), shop.objectsOf({Empty, stamp}));
+        ASSERT_TRUE(shop.create());
+        backs.push_back(pictureOf(shop, shop.book()->GetKvPageCount() - 1, 200));
+    }
+    EXPECT_EQ(backs[0].samples, backs[1].samples);
+}
+
 }  // namespace
