@@ -217,14 +217,21 @@ TEST(OtherDesigns, TakePhotosBehindAllElse) {
 TEST(OtherDesigns, TakePhotosIntoLockedGroups) {
     using enum Cell;
     DesignShop shop({}, {.photos = 5});
-    const std::string group = "objt{ name{group} lock{#1} subs{" + shop.objectsOf({Sample, Empty}) + "} }";
-    shop.writeDesign(shop.templateFile(), {group, group, group, group});
-    ASSERT_TRUE(shop.create());
-    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
-    for (const BookPagePtr& page : innerPagesOf(*shop.book())) {
-        const Cells cells = cellsOf(*page);
-        ASSERT_EQ(cells.size(), 2u);
-        EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed("sample"));
+    const auto groupOf = [](const char* lock, const std::string& objects) {
+        return "objt{ name{group} " + std::string(lock) + " subs{" + objects + "} }";
+    };
+    const std::string cells = shop.objectsOf({Sample, Empty});
+    for (const std::string& group :
+         {groupOf("lock{#1}", cells), groupOf("lock{#1}", groupOf("", cells) + shop.objectOf(Sample, 2))}) {
+        shop.writeDesign(shop.templateFile(), {group, group, group, group});
+        ASSERT_TRUE(shop.create());
+        EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+        for (const BookPagePtr& page : innerPagesOf(*shop.book())) {
+            const Cells found = cellsOf(*page);
+            EXPECT_GE(found.size(), 2u);
+            for (const auto& cell : found)
+                EXPECT_EQ(toUtf8(layerFileOf(*cell)) == shop.pictureNamed("sample"), cell != found[1]);
+        }
     }
 }
 
