@@ -66,6 +66,7 @@ bool CKv4FrameWork::InitFramework() {
     Rovenqua::IProductMgr* products = nullptr;
     Create_ProductMgr(&products);
     m_products.Attach(products);
+    m_catalogHasStarted = false;
     startCatalog();
     return true;
 }

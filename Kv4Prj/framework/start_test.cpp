@@ -48,6 +48,19 @@ TEST(Framework, DoesNotWaitForACatalogueThatIsNotThere) {
     EXPECT_EQ(idle.GetCurPrj(), nullptr);
 }
 
+TEST(Framework, TakesAnotherCatalogueWhenItIsStartedAgain) {
+    const BookFiles files({.cells = {1, 1}, .photos = 1});
+    const std::string empty = files.folder / "empty.xml";
+    writeFile(empty, "<catalogue/>");
+    const auto framework = startedOn(empty, files);
+    framework->CreateBook(wide(files.templateFile()), files.photos);
+    ASSERT_EQ(framework->GetCurPrj(), nullptr);
+    framework->SetCatalog(wide(files.catalogFile()));
+    framework->InitFramework();
+    framework->CreateBook(wide(files.templateFile()), files.photos);
+    EXPECT_NE(framework->GetCurPrj(), nullptr);
+}
+
 TEST(Framework, MayGoWhileItsCatalogueLoads) {
     const BookFiles files({.photos = 0});
     for (int round = 0; round < 200; ++round) startedOn(files.catalogFile(), files);

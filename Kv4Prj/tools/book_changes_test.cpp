@@ -382,6 +382,13 @@ TEST(NeededPhotos, FollowTheTemplatesCells) {
     const auto tool = shop.tool<IDoToolBase>(IID_KV4DoAutoFillImg);
     const std::string smart = shop.folder / "card.prj";
     shop.writeTemplate(smart, {1, 1, 1});
+    const std::string locked = shop.folder / "locked.prj";
+    const auto design = adopt(OpenPeprj(wide(shop.templateFile())));
+    PH::Objects objects;
+    for (int32_t page = 0; page < design->GetPageCount(); ++page)
+        PH::EnumPageObjs(PH::GetSubPage(design, page), objects);
+    for (IObject* object : objects) object->Lock(true);
+    ASSERT_TRUE(design->SaveAs(wide(locked)));
     std::vector<CQuvStringW> photos;
     for (int number = 0; number < 40; ++number)
         photos.push_back(shop.addPhoto("n" + std::to_string(number) + ".jpg", number));
@@ -397,6 +404,7 @@ TEST(NeededPhotos, FollowTheTemplatesCells) {
         {smart, -1, 4, 100, 99},
         {shop.templateFile(), 6, 40, 100, 15},
         {shop.templateFile(), 6, 40, 10, 10},
+        {locked, 6, 40, 100, 15},
         {shop.folder / "gone.prj", 6, 4, 100, 0},
     };
     for (const auto& c : cases)

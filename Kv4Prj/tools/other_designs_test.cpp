@@ -217,14 +217,21 @@ TEST(OtherDesigns, TakePhotosBehindAllElse) {
 TEST(OtherDesigns, TakePhotosIntoLockedGroups) {
     using enum Cell;
     DesignShop shop({}, {.photos = 5});
-    const std::string group = "objt{ name{group} lock{#1} subs{" + shop.objectsOf({Sample, Empty}) + "} }";
-    shop.writeDesign(shop.templateFile(), {group, group, group, group});
-    ASSERT_TRUE(shop.create());
-    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
-    for (const BookPagePtr& page : innerPagesOf(*shop.book())) {
-        const Cells cells = cellsOf(*page);
-        ASSERT_EQ(cells.size(), 2u);
-        EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed("sample"));
+    const auto groupOf = [](const char* lock, const std::string& objects) {
+        return "objt{ name{group} " + std::string(lock) + " subs{" + objects + "} }";
+    };
+    const std::string cells = shop.objectsOf({Sample, Empty});
+    for (const std::string& group :
+         {groupOf("lock{#1}", cells), groupOf("lock{#1}", groupOf("", cells) + shop.objectOf(Sample, 2))}) {
+        shop.writeDesign(shop.templateFile(), {group, group, group, group});
+        ASSERT_TRUE(shop.create());
+        EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+        for (const BookPagePtr& page : innerPagesOf(*shop.book())) {
+            const Cells found = cellsOf(*page);
+            EXPECT_GE(found.size(), 2u);
+            for (const auto& cell : found)
+                EXPECT_EQ(toUtf8(layerFileOf(*cell)) == shop.pictureNamed("sample"), cell != found[1]);
+        }
     }
 }
 
@@ -266,6 +273,22 @@ TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {
         }
     }
     for (int kind = 0; kind < 2; ++kind) EXPECT_EQ(pictures[kind].samples, pictures[kind + 2].samples) << kind;
+}
+
+// A cover that is designed as one spread is cut in two for products that print its sides apart.
+TEST(OtherDesigns, PlaceWhatIsLockedOnEachSideOfACover) {
+    using enum Cell;
+    const std::vector<Cell> one = {Empty};
+    std::vector<Picture> backs;
+    for (const Cell stamp : {Logo, Sample}) {
+        DesignShop shop({one, one, one, one}, {.kind = BookKind::PrintedSides, .photos = 1});
+        std::filesystem::copy_file(shop.pictureNamed("logo"), shop.pictureNamed("sample"),
+                                   std::filesystem::copy_options::overwrite_existing);
+        shop.writeCoverDesign(shop.coverFile(), shop.objectsOf({Empty, stamp}));
+        ASSERT_TRUE(shop.create());
+        backs.push_back(pictureOf(shop, shop.book()->GetKvPageCount() - 1, 200));
+    }
+    EXPECT_EQ(backs[0].samples, backs[1].samples);
 }
 
 }  // namespace

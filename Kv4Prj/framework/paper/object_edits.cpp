@@ -14,6 +14,15 @@ bool waitsForUser(IKvPrjObjBase& object) {
     return whosePicture(object) == PictureOf::Nobody;
 }
 
+// Instead of the group itself and those around it, so that one of them can be free.
+void lockEachIn(IObject* group) {
+    if (!group) return;
+    lockEachIn(PH::GetOwner(group));
+    for (int32_t index = 0; group->IsLockFlagOn() && index < group->GetObjectCount(); ++index)
+        PH::GetSub(group, index)->Lock(true);
+    group->Lock(false);
+}
+
 }  // namespace
 
 CKVAutoPtr<IObject> addImageObject(IKv4PrjPage& page) {
@@ -45,12 +54,7 @@ void unlockForUser(IKv4PrjPage& page) {
         IObject* object = wrapper->GetPeObj();
         PH::Objects parts = {object};
         PH::EnumSubObjs(object, parts, true);
+        lockEachIn(PH::GetOwner(object));
         for (IObject* part : parts) part->Lock(false);
-        // The others in a locked group stay locked.
-        for (IObject* group = PH::GetOwner(object); group; object = group, group = PH::GetOwner(group)) {
-            for (int32_t index = 0; group->IsLockFlagOn() && index < group->GetObjectCount(); ++index)
-                if (IObject* other = PH::GetSub(group, index); other != object) other->Lock(true);
-            group->Lock(false);
-        }
     }
 }

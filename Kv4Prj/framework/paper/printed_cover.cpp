@@ -63,6 +63,7 @@ enum class Side { Back, Front };  // the left and the right half of a spread
 CKVAutoPtr<IPage> halfOf(IPage& spread, Side side) {
     auto half = adopt(PH::CopyPePage(&spread));
     if (!half) return half;
+    const LocksLifted free(half);
     half->SetScalableMode(kScaleFixed);
     removeObjectsIf(*half, [side](IObject& object) {
         constexpr double kShare = 0.1;

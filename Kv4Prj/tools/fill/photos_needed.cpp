@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "Kv4Prj/framework/book_tools.h"
+#include "Kv4Prj/framework/paper/object_edits.h"
 #include "Kv4Prj/tools/fill/fillers.h"
 #include "Kv4Prj/tools/fill/theme_plan.h"
 #include "foundation/string_tools.h"
@@ -15,9 +16,12 @@ void chooseVariant(IKvBookModuleInternal& module, Rovenqua::IOrderProduct& produ
 
 std::vector<int32_t> cellsOfInnerPages(IKv4Prj& theme) {
     std::vector<int32_t> cells;
-    for (int32_t index = 0; index < theme.GetKvPageCount(); ++index)
-        if (const auto page = adopt(theme.QueryKvPage(index)); page && IsBookInnerPage(page->GetPePage()))
-            cells.push_back(static_cast<int32_t>(openCellsOf(*page).size()));
+    for (int32_t index = 0; index < theme.GetKvPageCount(); ++index) {
+        const auto page = adopt(theme.QueryKvPage(index));
+        if (!page || !IsBookInnerPage(page->GetPePage())) continue;
+        unlockForUser(*page);
+        cells.push_back(static_cast<int32_t>(openCellsOf(*page).size()));
+    }
     return cells;
 }
 
