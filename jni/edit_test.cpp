@@ -438,6 +438,12 @@ TEST(EditedPages, TakeAPhotoThatIsDropped) {
     EXPECT_TRUE(isThere(book.picture()));
     EXPECT_TRUE(isThere(book.leave()));
     EXPECT_EQ(book.album->GetUserPhotoCount(), 21);
+    // Also one with the name of what an empty cell shows.
+    std::filesystem::create_directories(book.folder / "Photos/trip");
+    book.album->EntryEdit();
+    book.album->OnDragDrop(book.addPhoto("trip/demo.jpg", 30), 960, 400);
+    EXPECT_TRUE(book.showsPage(book.leave(), 640, BookFiles::colorOf(30)));
+    EXPECT_EQ(book.album->GetUserPhotoCount(), 21);
 }
 
 // A template may show its own picture in a cell, and knows nothing of cameras.

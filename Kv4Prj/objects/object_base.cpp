@@ -34,9 +34,7 @@ int32_t IKvPrjObjBase::GetLayerFileName(CQuvStringW& path) {
 
 int32_t IKvPrjObjBase::SetLayerFileName(const char16_t* path, int32_t) {
     const bool changed = PH::SetPeLayerFileName(GetPeObj(), path, true);
-    const bool own = CKvPath::IsUserImgDemo(path) && !isPlaceholder(path);
-    const bool shown = changed || CKV4StrTool::EqualI(layerFileOf(*this), path);
-    if (shown && own != hasOwnPhoto(GetPeObj())) setOwnPhotoMark(GetPeObj(), own);
+    if (changed || CKV4StrTool::EqualI(layerFileOf(*this), path)) markOwnPhoto(GetPeObj(), path);
     return changed;
 }
 
@@ -48,6 +46,11 @@ void setOwnPhotoMark(IObject* cell, int32_t mark) {
         properties.Delete(kPropertySection, kOwnPhotoKey);
     else
         properties.SetPropertyInt(kPropertySection, kOwnPhotoKey, mark);
+}
+
+void markOwnPhoto(IObject* cell, const char16_t* file) {
+    const bool own = CKvPath::IsUserImgDemo(file) && !isPlaceholder(file);
+    if (own != hasOwnPhoto(cell)) setOwnPhotoMark(cell, own);
 }
 
 CQuvStringW photoToCopy(IKvPrjObjBase& cell) {

@@ -48,6 +48,8 @@ void showUserPhoto(IKvPrjObjBase& cell, const char16_t* photo);
 // day. So a cell that shows a photo of the user's with that name is marked with 1. Below 0 there is no mark.
 int32_t ownPhotoMark(ProjectEngine::IObject* cell);
 void setOwnPhotoMark(ProjectEngine::IObject* cell, int32_t mark);
+// For whoever gives a cell its file without SetLayerFileName.
+void markOwnPhoto(ProjectEngine::IObject* cell, const char16_t* file);
 inline bool hasOwnPhoto(ProjectEngine::IObject* cell) { return ownPhotoMark(cell) > 0; }
 // What another cell shall show in this one's place: for anything but a photo of the user's, today's placeholder.
 CQuvStringW photoToCopy(IKvPrjObjBase& cell);

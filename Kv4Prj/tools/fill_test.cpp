@@ -97,6 +97,17 @@ TEST(BookFill, PutsPhotosOnBothSidesOfACanvasBook) {
     EXPECT_EQ(innerPhotosOf(book), std::vector(shop.photos.begin() + 2, shop.photos.end()));
 }
 
+TEST(BookFill, PutsPhotosOnTheCoverOfALayFlatTheme) {
+    BookShop shop({.kind = BookKind::LayFlat, .cells = {1, 1, 1, 1, 1}, .photos = 5});
+    std::filesystem::remove(shop.coverFile());
+    const auto theme = adopt(OpenPeprj(wide(shop.templateFile())));
+    PH::GetSubPage(theme, 0)->SetIdentifier("Cover");
+    ASSERT_TRUE(theme->Save());
+    ASSERT_TRUE(shop.create());
+    EXPECT_EQ(photosOf(*adopt(shop.book()->QueryCoverPage(0))), std::vector{shop.photos[0]});
+    EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+}
+
 TEST(BookFill, CopiesAPageThatItsDesignerHasLocked) {
     BookShop shop;
     const auto design = adopt(OpenPeprj(wide(shop.templateFile())));
@@ -140,8 +151,8 @@ TEST(BookFill, PassesOverPagesThatAreNone) {
     std::string names;
     for (int32_t index = 0; index < shop.book()->GetKvPageCount(); ++index)
         names += pageAt(*shop.book(), index)->GetPePage()->GetIdentifier() + std::string(" ");
-    EXPECT_EQ(names, "Page01 Page03 ");
-    EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+    EXPECT_EQ(names, "Note Page01 Page03 Month01 ");
+    EXPECT_EQ(innerPhotosOf(*shop.book()), shop.photos);
     for (const char* name : {"Note", "March", "Month01"})
         EXPECT_NE(log.find("\"" + std::string(name) + "\" is no page"), log.npos) << name;
     EXPECT_EQ(log.find("\"Page0"), log.npos);

@@ -228,15 +228,28 @@ TEST(OtherDesigns, TakePhotosIntoLockedGroups) {
     }
 }
 
-TEST(OtherDesigns, LetUsersWriteOverSamplesOnly) {
+TEST(OtherDesigns, TakePhotosOnLockedCovers) {
+    using enum Cell;
+    const std::vector<Cell> one = {Empty};
+    DesignShop shop({one, one, one, one}, {.photos = 5});
+    shop.writeCoverDesign(shop.coverFile(), shop.objectsOf({Logo, Locked}));
+    ASSERT_TRUE(shop.create());
+    const Cells cells = cellsOf(*adopt(shop.book()->QueryCoverPage(0)));
+    ASSERT_EQ(cells.size(), 2u);
+    EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed("logo"));
+    EXPECT_EQ(layerFileOf(*cells[1]), shop.photos[0]);
+}
+
+TEST(OtherDesigns, LetUsersWriteOverSamplesAndTitles) {
     BookShop shop({.onEveryPage = R"(
         objt{ name{caption} lock{#1} plch{#1} subs{ txti{ text{@t("Your words")} } } }
+        objt{ name{title} lock{#1} subs{ txti{ text{@t("Our book")} } } }
         objt{ name{motto} lock{#1} subs{ txti{ text{@t("Made with love")} } } })"});
     ASSERT_TRUE(shop.create());
     HeldObjects texts;
-    ASSERT_EQ(adopt(shop.book()->QueryInnerPage(0))->QueryTxtObjs(texts), 2);
+    ASSERT_EQ(adopt(shop.book()->QueryInnerPage(0))->QueryTxtObjs(texts), 3);
     for (IKvPrjObjBase* text : texts)
-        EXPECT_EQ(as<IKvPrjObjText>(text)->SetText(u"Grandma") != 0, isNamed(*text->GetPeObj(), "caption"));
+        EXPECT_EQ(as<IKvPrjObjText>(text)->SetText(u"Grandma") == 0, isNamed(*text->GetPeObj(), "motto"));
 }
 
 TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {

@@ -62,11 +62,11 @@ struct Shop : BookShop {
         std::filesystem::remove(coverFile());
         writeFile(productsFile(), "<p><product name='Books'><templates>" + templates + "</templates></product></p>");
         for (int number = 0; number < 60; ++number) all.push_back(addPhoto(std::to_string(number) + ".jpg", number));
-        // The name of what an empty cell shows.
-        for (const int number : {2, 12, 30}) {
+        // The names of what an empty cell shows, and of a designer's sample.
+        for (const int number : {2, 3, 7, 12, 30}) {
             const std::string trip = "trip" + std::to_string(number);
             std::filesystem::create_directories(folder / ("Photos/" + trip));
-            all[number] = addPhoto(trip + "/demo.jpg", number);
+            all[number] = addPhoto(trip + (number % 2 ? "/design.jpg" : "/demo.jpg"), number);
         }
         start();
     }
@@ -207,7 +207,8 @@ private:
         for (const std::string& photo : twiceInside())
             if (!m_mayRepeat.contains(photo)) fail("twice inside: " + nameOf(photo));
         for (const std::string& photo : now)
-            if (nameOf(photo) == "design.jpg") fail("a designer's picture counts as a photo");
+            if (nameOf(photo) == "design.jpg" && photo.find("/Photos/") == photo.npos)
+                fail("a designer's picture counts as a photo");
         for (const BookPagePtr& page : innerPagesOf(book()))
             for (const auto& cell : cellsOf(*page)) {
                 const bool hasPhoto = whosePicture(*cell) == PictureOf::User;

@@ -179,6 +179,7 @@ bool CDataProvider::OnDragDrop(const char16_t* path, int32_t x, int32_t y, int32
     if (!photo->SetFSRef(path)) return false;
     // The cell may have shown a picture of its template until now, which was looked for beside the book.
     PH::MarkAsUserPhoto(photo);
+    markOwnPhoto(object, path);
     photo->SetPathType(kPathAbsolute);
     bool placeFaces = false;
     {

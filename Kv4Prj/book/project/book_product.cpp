@@ -9,15 +9,18 @@ using namespace ProjectEngine;
 
 namespace {
 
-// In a book they would count as covers, and stand behind its last page. Their designer would look for them in vain.
+// Between two pages of the book they would be used, and moved behind its last one. Those before and behind them all are
+// the theme's own cover. The log tells a designer who has meant a page.
 void leaveOutOtherPages(IKv4BookPrj& theme) {
     if (theme.GetInnerPagesCount() == 0) return;
+    int32_t first, last;
+    theme.GetInnerPagesIndex(first, last);
     for (int32_t index = theme.GetKvPageCount() - 1; index >= 0; --index) {
         IPage* page = PH::GetSubPage(theme.GetPePrj(), index);
         if (BookPageTypeOf(page) != kPageTypeInner || IsBookInnerPage(page)) continue;
         ZEL_LOG(LogPriority::Error, "template_mgr", "\"%s\" is no page of the book: such names begin with \"Page\"",
                 page->GetIdentifier());
-        theme.RemovePage(index);
+        if (first < index && index < last) theme.RemovePage(index);
     }
 }
 

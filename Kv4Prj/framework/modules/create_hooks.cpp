@@ -22,31 +22,7 @@ void markThemePages(IKv4BookPrj& book) {
 void noteDesign(IKv4BookPrj& theme) {
     for (int32_t index = 0; index < theme.GetKvPageCount(); ++index)
         noteDesignersPictures(*adopt(theme.QueryKvPage(index)));
-}
-
-// Cells without a picture, and texts with a sample.
-bool waitsForUser(IKvPrjObjBase& object) {
-    if (isKind(&object, kKindText)) return object.GetPeObj()->BePlaceholder();
-    return whosePicture(object) == PictureOf::Nobody;
-}
-
-// Some designers lock a whole theme. That keeps what they show, and must not keep photos out.
-void unlockForUser(IKv4BookPage& page) {
-    KvObjectList objects;
-    page.QueryImgTxtObjs(objects);
-    for (const auto& wrapper : adoptAll(objects)) {
-        if (!waitsForUser(*wrapper)) continue;
-        IObject* object = wrapper->GetPeObj();
-        PH::Objects parts = {object};
-        PH::EnumSubObjs(object, parts, true);
-        for (IObject* part : parts) part->Lock(false);
-        // The others in a locked group stay locked.
-        for (IObject* group = PH::GetOwner(object); group; object = group, group = PH::GetOwner(group)) {
-            for (int32_t index = 0; group->IsLockFlagOn() && index < group->GetObjectCount(); ++index)
-                if (IObject* other = PH::GetSub(group, index); other != object) other->Lock(true);
-            group->Lock(false);
-        }
-    }
+    for (const BookPagePtr& cover : coverPagesOf(theme)) unlockForUser(*cover);
 }
 
 // What the designer laid into a page's foreground moves into a photo layout, so that it can be exchanged as a whole.
