@@ -369,8 +369,10 @@ TEST(Album, MakesItsBookAndDrawsItAsSoonAsThereAreThreads) {
         ASSERT_GT(book.create(), 0);
         book.frame();
         book.events->redraws = 0;
+        const auto start = std::chrono::steady_clock::now();
         book.frame();
         EXPECT_EQ(book.events->redraws, 1) << "another frame has to try again";
+        EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(250)) << "but not at once";
     }
     book.expectSpread(kGround, BookFiles::colorOf(0));
 }

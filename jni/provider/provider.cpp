@@ -150,10 +150,14 @@ void CDataProvider::InvalidatePage(int32_t page) {
 
 // --- In a frame
 
-bool CDataProvider::ProcessTextures(bool all) {
+void CDataProvider::ProcessTextures(bool all) {
     const CSimpleLock guard(&m_textureLock);
     m_rooms->discarded.deleteAll();
     (m_rooms->mode == kProviderThumbnails ? m_rooms->thumbnails : m_rooms->pages).upload(all);
+}
+
+bool CDataProvider::EnsureDrawing() {
+    const CSimpleLock guard(&m_textureLock);
     return m_rooms->startDrawing();
 }
 

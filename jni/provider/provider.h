@@ -104,9 +104,10 @@ public:
 
     // --- In a frame, with its context
 
-    // Uploads what is done, and deletes what was discarded. With `all` off it stops after one upload. False when
-    // another frame has to try again, since the system refuses the thread that draws.
-    bool ProcessTextures(bool all);
+    // Uploads what is done, and deletes what was discarded. With `all` off it stops after one upload.
+    void ProcessTextures(bool all);
+    // False when a later frame has to ask again, since the system refuses the thread that draws.
+    bool EnsureDrawing();
     // The other kind serves too, and `missing` when there is neither.
     GLuint GetTexture(int32_t page, GLuint missing);
     GLuint GetThumbnailTexture(int32_t page, GLuint missing);

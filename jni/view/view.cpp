@@ -1,6 +1,8 @@
 #include "jni/view/view.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 #include <utility>
 
 #include "jni/project_lock.h"
@@ -90,6 +92,11 @@ void CGLEngine::DrawFrame() {
     State& s = *m_state;
     EventsToSend events(s.listener);
     if (drawFrame(events) == Grid::kMovePage) movePage();
+    if (!s.provider.EnsureDrawing()) {
+        // The system may refuse for long, and frames without a pause would empty the battery.
+        if (!IsAnimation()) std::this_thread::sleep_for(std::chrono::milliseconds(250));
+        events.add(kEventRedraw);
+    }
     {
         const std::lock_guard guard(s.lock);
         if (!s.needsObjects()) return;
@@ -116,7 +123,7 @@ Grid::Outcome CGLEngine::drawFrame(EventsToSend& events) {
     }
     s.painter.InitDefaultTexture();
     // An upload takes as long as half a frame, so what moves gets one at a time.
-    if (!s.provider.ProcessTextures(!s.isMoving())) events.add(kEventRedraw);
+    s.provider.ProcessTextures(!s.isMoving());
     if (s.provider.IsPrepareCache() && !s.firstPageReady) {
         s.painter.clear();
         return Grid::kNothing;
