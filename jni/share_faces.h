@@ -17,7 +17,8 @@
 struct IKv4Prj;
 struct IKv4PrjPage;
 
-// Searches photos for faces, as many at once as an export draws pages.
+// Searches photos for faces, as many at once as an export draws pages. For the one thread that shares: without workers
+// it searches them itself.
 class FaceSearch {
 public:
     explicit FaceSearch(FaceListenerPtr listener) : m_listener(std::move(listener)) {}

@@ -1,11 +1,10 @@
 // Another template, cover or size for a book that somebody has worked on.
 
-#include <set>
-
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/fill/cover_fill.h"
 #include "Kv4Prj/tools/inner_pages.h"
+#include "Kv4Prj/tools/test_changes.h"
 
 using namespace ProjectEngine;
 
@@ -16,19 +15,6 @@ std::vector<IPage*> documentPagesOf(IKv4BookPrj& book) {
     for (int32_t index = 0; index < book.GetKvPageCount(); ++index)
         pages.push_back(PH::GetSubPage(book.GetPePrj(), index));
     return pages;
-}
-
-std::multiset<std::string> sorted(const std::vector<CQuvStringW>& photos) {
-    std::multiset<std::string> names;
-    for (const CQuvStringW& photo : photos) names.insert(toUtf8(photo));
-    return names;
-}
-
-bool changeTemplate(BookShop& shop, const std::string& file, bool onSelectedProduct = false) {
-    TTplNodeInfo node;
-    node.templateFile = wide(file);
-    return shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)
-        ->Do(onSelectedProduct, reinterpret_cast<intptr_t>(&node), nullptr);
 }
 
 TEST(TemplateChange, RebuildsTheBookFromTheNewPages) {

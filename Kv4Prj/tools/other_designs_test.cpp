@@ -4,6 +4,7 @@
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/tools/inner_pages.h"
+#include "Kv4Prj/tools/test_changes.h"
 
 using namespace ProjectEngine;
 
@@ -41,24 +42,7 @@ struct DesignShop : BookShop {
                std::to_string(600 * place - 900) + "/2400, 0)} subs{ imgi{" +
                (picture.empty() ? "" : "file{@p(\"" + picture + "\")}") + "} rctm{ tran{@m(500, 500, 0, 0)} } } }";
     }
-    bool changeDesign(const std::string& file) const {
-        TTplNodeInfo node;
-        node.templateFile = wide(file);
-        return tool<IDoToolBase>(IID_Kv4DoChangeTemplate)->Do(0, reinterpret_cast<intptr_t>(&node), nullptr);
-    }
-    bool changeProduct(BookKind kind) const {
-        KV4_PAPER paper;
-        paper.specId = uint32_t(kind);
-        framework->SetSelProduct(paper.specId);
-        return tool<IDoToolBase>(IID_Kv4DoSetPaper)
-            ->Do(reinterpret_cast<uintptr_t>(&paper), CKvBookDoSetPaperImp::kCurrentBookSwitched, nullptr);
-    }
 };
-
-std::vector<CQuvStringW> sorted(std::vector<CQuvStringW> photos) {
-    std::ranges::sort(photos, {}, [](const CQuvStringW& photo) { return toUtf8(photo); });
-    return photos;
-}
 
 TEST(OtherDesigns, KeepTheirSamplesToThemselves) {
     using enum Cell;
@@ -74,7 +58,7 @@ TEST(OtherDesigns, KeepTheirSamplesToThemselves) {
         shop.writeTemplate(other, {1, 1, 1, 1});
         for (int change = 0; change < 3; ++change) {
             EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos)) << "change " << change;
-            ASSERT_TRUE(shop.changeDesign(other));
+            ASSERT_TRUE(changeTemplate(shop, other));
         }
     }
 }
@@ -95,7 +79,7 @@ TEST(OtherDesigns, LeaveThePhotosInBooksThatWereSavedEarlier) {
     EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
     const std::string other = shop.folder / "other.prj";
     shop.writeTemplate(other, {1, 1, 1, 1});
-    ASSERT_TRUE(shop.changeDesign(other));
+    ASSERT_TRUE(changeTemplate(shop, other));
     EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
 }
 
@@ -106,7 +90,7 @@ TEST(OtherDesigns, TakeThePhotosOfACoverThatGoes) {
         SCOPED_TRACE("at most " + std::to_string(most) + " pages");
         DesignShop shop({one, one, one, one}, {.photos = 5, .minPages = most ? 4 : 0, .maxPages = most});
         ASSERT_TRUE(shop.create());
-        ASSERT_TRUE(shop.changeProduct(BookKind::Hard));
+        ASSERT_TRUE(changeProduct(shop, BookKind::Hard));
         EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
         EXPECT_LE(shop.book()->GetInnerPagesCount(), 6);
     }
@@ -138,9 +122,9 @@ TEST(OtherDesigns, KeepTheirLogos) {
     expectLogos();
     ASSERT_TRUE(shop.reload());
     expectLogos();
-    ASSERT_TRUE(shop.changeDesign(shop.templateFile()));
+    ASSERT_TRUE(changeTemplate(shop, shop.templateFile()));
     expectLogos();
-    ASSERT_TRUE(shop.changeProduct(BookKind::Hard));
+    ASSERT_TRUE(changeProduct(shop, BookKind::Hard));
     expectLogos();
 }
 
@@ -175,15 +159,13 @@ TEST(OtherDesigns, TakeOverPagesOnlyWithAllTheirPhotos) {
 }
 
 // Each once.
-std::vector<CQuvStringW> photosInSight(IKv4BookPrj& book) {
-    std::vector<CQuvStringW> photos;
+std::multiset<std::string> photosInSight(IKv4BookPrj& book) {
+    std::set<std::string> photos;
     for (int32_t index = 0; index < book.GetKvPageCount(); ++index)
         for (const auto& cell : cellsOf(*pageAt(book, index)))
             if (whosePicture(*cell) == PictureOf::User && cell->GetUserImgObj()->IsVisible())
-                photos.push_back(layerFileOf(*cell));
-    photos = sorted(std::move(photos));
-    photos.erase(std::unique(photos.begin(), photos.end()), photos.end());
-    return photos;
+                photos.insert(toUtf8(layerFileOf(*cell)));
+    return {photos.begin(), photos.end()};
 }
 
 TEST(OtherDesigns, HideNoPhoto) {
@@ -201,7 +183,7 @@ TEST(OtherDesigns, HideNoPhoto) {
         shop.photos.push_back(shop.addPhoto("hidden.jpg", 9));
         showUserPhoto(*cover[1], shop.photos.back());
         std::filesystem::remove(shop.coverFile());
-        ASSERT_TRUE(changesDesign ? shop.changeDesign(shop.templateFile()) : shop.changeProduct(BookKind::Hard));
+        ASSERT_TRUE(changesDesign ? changeTemplate(shop, shop.templateFile()) : changeProduct(shop, BookKind::Hard));
         EXPECT_EQ(photosInSight(*shop.book()), sorted(shop.photos));
     }
 }
@@ -268,7 +250,7 @@ TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {
                                    std::filesystem::copy_options::overwrite_existing);
         ASSERT_TRUE(shop.create());
         for (const BookKind kind : {BookKind::Tall, BookKind::Printed}) {
-            ASSERT_TRUE(shop.changeProduct(kind));
+            ASSERT_TRUE(changeProduct(shop, kind));
             pictures.push_back(pictureOf(shop, 2, 200));
         }
     }

@@ -13,6 +13,7 @@
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/tools/edited_texts.h"
 #include "Kv4Prj/tools/inner_pages.h"
+#include "Kv4Prj/tools/test_changes.h"
 #include "Kv4Prj/tools/undo.h"
 #include "document/file/project_file.h"
 #include "document/handles/handles.h"
@@ -267,10 +268,7 @@ private:
         tell(std::string("template ") + theme.folder +
              (keepsProduct ? "" : " on product " + std::to_string(uint32_t(wanted))));
         if (!keepsProduct) m_shop.framework->SetSelProduct(uint32_t(wanted));
-        TTplNodeInfo node;
-        node.templateFile = wide(m_shop.fileOf(theme, wanted));
-        if (m_shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)
-                ->Do(!keepsProduct, reinterpret_cast<intptr_t>(&node), nullptr)) {
+        if (::changeTemplate(m_shop, m_shop.fileOf(theme, wanted), !keepsProduct)) {
             m_theme = &theme;
             compareWithDesign();
         }
@@ -281,11 +279,7 @@ private:
         const BookKind wanted = anyOf(kKinds);
         if ((wanted == BookKind::LayFlat) != (kind() == BookKind::LayFlat)) return tell("no other product");
         tell("product " + std::to_string(uint32_t(wanted)));
-        m_shop.framework->SetSelProduct(uint32_t(wanted));
-        KV4_PAPER paper;
-        paper.specId = uint32_t(wanted);
-        m_shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)
-            ->Do(reinterpret_cast<uintptr_t>(&paper), CKvBookDoSetPaperImp::kCurrentBookSwitched, nullptr);
+        ::changeProduct(m_shop, wanted);
     }
 
     void changeSize() {

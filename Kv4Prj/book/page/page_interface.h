@@ -206,8 +206,8 @@ private:
 // Whose picture a photo cell shows. Many designers put samples of what it may show into their cells, and logos.
 enum class PictureOf { Nobody, Designer, User };
 PictureOf whosePicture(IKvPrjObjBase& cell);
-// For each page of a design that is read: what its cells show is the designer's, wherever the files lie.
-void noteDesignersPictures(IKv4PrjPage& page);
+// For each design that is read: what its cells show is the designer's, wherever the files lie.
+void noteDesignersPictures(IKv4Prj& design);
 
 // By the start of the identifier: "seedPage", "Page", "index" or "assistBlankPage".
 int32_t IsBookInnerPage(ProjectEngine::IPage* page);

@@ -29,9 +29,9 @@ PictureOf whosePicture(IKvPrjObjBase& cell) {
     return isNoted || liesWithTheme(cell, file) ? PictureOf::Designer : PictureOf::User;
 }
 
-void noteDesignersPictures(IKv4PrjPage& page) {
-    HeldObjects cells;
-    page.QueryUserImgObjs(cells);
-    for (IKvPrjObjBase* cell : cells)
-        if (!cell->IsUserImgDemo()) cell->SetPropString(kDesignersPictureKey, PathFindFileName(layerFileOf(*cell)));
+void noteDesignersPictures(IKv4Prj& design) {
+    forEachPage(design, [](IKv4PrjPage& page) {
+        for (const auto& cell : cellsOf(page))
+            if (!cell->IsUserImgDemo()) cell->SetPropString(kDesignersPictureKey, PathFindFileName(layerFileOf(*cell)));
+    });
 }

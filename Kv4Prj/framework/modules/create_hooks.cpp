@@ -19,9 +19,9 @@ void markThemePages(IKv4BookPrj& book) {
         if (const auto page = adopt(book.QueryKvPage(index))) markThemePage(page->GetForegroundPage(), true);
 }
 
-void noteDesign(IKv4BookPrj& theme) {
-    for (int32_t index = 0; index < theme.GetKvPageCount(); ++index)
-        noteDesignersPictures(*adopt(theme.QueryKvPage(index)));
+// Before anybody works on it. Inner pages are unlocked when they are wrapped.
+void prepareDesign(IKv4BookPrj& theme) {
+    noteDesignersPictures(theme);
     for (const BookPagePtr& cover : coverPagesOf(theme)) unlockForUser(*cover);
 }
 
@@ -68,7 +68,7 @@ BookPtr loadTemplateOf(IKv4BookPrj& book) {
     if (!theme->GetPePrj()) return {};
     if (layFlat) theme->SetPropInt(u"SubType", kButterflySubType);
     markThemePages(*theme);
-    noteDesign(*theme);
+    prepareDesign(*theme);
     return theme;
 }
 
@@ -107,7 +107,7 @@ bool CKvBookPrjCreateImp::prepare(IKv4Prj* project, Origin origin) {
     }
 
     markThemePages(*book);
-    if (origin == Origin::Template) noteDesign(*book);
+    if (origin == Origin::Template) prepareDesign(*book);
     BookPtr theme = origin == Origin::SavedBook ? loadTemplateOf(*book) : BookPtr();
     if (IKv4Prj* clone = nullptr; !theme && book->Clone(&clone) == 0) theme = asBook(adopt(clone));
     giveDefaultFrame(*book);

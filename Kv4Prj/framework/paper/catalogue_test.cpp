@@ -6,6 +6,7 @@
 #include "Kv4Prj/framework/book_tools.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/framework/test_pages.h"
+#include "Kv4Prj/tools/test_changes.h"
 
 namespace {
 
@@ -89,13 +90,6 @@ public:
 
 enum class Way { Opened, NewTemplate, NewProduct };
 
-bool changeTemplate(Catalogue& shop, int product, bool onSelectedProduct) {
-    TTplNodeInfo node;
-    node.templateFile = wide(shop.design(product));
-    return shop.tool<IDoToolBase>(IID_Kv4DoChangeTemplate)
-        ->Do(onSelectedProduct, reinterpret_cast<intptr_t>(&node), nullptr);
-}
-
 // Brings the first product's book to the second product. Whether that was done.
 bool bring(Catalogue& shop, Way way, int product) {
     if (way == Way::Opened) {
@@ -105,7 +99,7 @@ bool bring(Catalogue& shop, Way way, int product) {
     }
     const auto id = static_cast<uint32_t>(product) + 1;
     shop.framework->SetSelProduct(id);
-    if (way == Way::NewTemplate) return changeTemplate(shop, product, true);
+    if (way == Way::NewTemplate) return changeTemplate(shop, shop.design(product), true);
     KV4_PAPER paper;
     paper.specId = id;
     return shop.tool<IDoToolBase>(IID_Kv4DoSetPaper)->Do(reinterpret_cast<uintptr_t>(&paper), 0, nullptr);
@@ -185,7 +179,7 @@ TEST(Catalogue, LeavesABookItsProductWhenTheDesignChanges) {
         for (const int to : {0, 5, 7, 11, 12}) {
             ASSERT_TRUE(shop.make(from));
             if (!bring(shop, Way::NewProduct, to)) continue;
-            ASSERT_TRUE(changeTemplate(shop, to, false));
+            ASSERT_TRUE(changeTemplate(shop, shop.design(to)));
             EXPECT_EQ(shop.book()->GetProductID(), to + 1u) << kProducts[from].type << " (" << from << ")";
         }
 }

@@ -130,11 +130,9 @@ bool BKT::PreProcessCustomCover(IKv4Prj* coverProject, int32_t) {
     makeSingleCover(*document, "CoverPage-outfront", "outFrontCover", *background, *foreground, Side::Front);
     makeSingleCover(*document, "CoverPage-outback", "outBackCover", *background, *foreground, Side::Back);
     layer(*spread, *background, *foreground);
-    for (int32_t index = 0; index < coverProject->GetKvPageCount(); ++index) {
-        const auto page = adopt(coverProject->QueryKvPage(index));
-        noteDesignersPictures(*page);
-        unlockForUser(*page);
-    }
+    noteDesignersPictures(*coverProject);
+    for (int32_t index = 0; index < coverProject->GetKvPageCount(); ++index)
+        unlockForUser(*adopt(coverProject->QueryKvPage(index)));
     return true;
 }
 
