@@ -203,14 +203,15 @@ TEST(OtherDesigns, TakePhotosIntoLockedGroups) {
         return "objt{ name{group} " + std::string(lock) + " subs{" + objects + "} }";
     };
     const std::string cells = shop.objectsOf({Sample, Empty});
-    for (const std::string& group :
-         {groupOf("lock{#1}", cells), groupOf("lock{#1}", groupOf("", cells) + shop.objectOf(Sample, 2))}) {
+    const std::string inner = groupOf("", cells) + shop.objectOf(Sample, 2);
+    for (const auto& [group, count] :
+         {std::pair(groupOf("lock{#1}", cells), 2u), std::pair(groupOf("lock{#1}", inner), 3u)}) {
         shop.writeDesign(shop.templateFile(), {group, group, group, group});
         ASSERT_TRUE(shop.create());
         EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
         for (const BookPagePtr& page : innerPagesOf(*shop.book())) {
             const Cells found = cellsOf(*page);
-            EXPECT_GE(found.size(), 2u);
+            ASSERT_EQ(found.size(), count);
             for (const auto& cell : found)
                 EXPECT_EQ(toUtf8(layerFileOf(*cell)) == shop.pictureNamed("sample"), cell != found[1]);
         }
