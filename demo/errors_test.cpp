@@ -134,10 +134,11 @@ TEST_F(SampleErrors, KeepTheEarlierBookWhenTheDiskIsFull) {
 }
 
 TEST(SampleCommand, ExplainsItself) {
+    const std::string demo = quoted(ZEL_SOURCES "/demo.sh");
     for (const char* wrong : {"--help", "--title", "a b c"}) {
-        const int status = std::system((ZEL_SOURCES "/demo.sh " + std::string(wrong) + " 2>/dev/null").c_str());
+        const int status = std::system((demo + " " + wrong + " 2>/dev/null").c_str());
         EXPECT_EQ(WEXITSTATUS(status), 2) << wrong;
     }
-    EXPECT_EQ(WEXITSTATUS(std::system(ZEL_SOURCES "/demo.sh /no/such/folder 2>/dev/null")), 1);
+    EXPECT_EQ(WEXITSTATUS(std::system((demo + " /no/such/folder 2>/dev/null").c_str())), 1);
 }
 #endif

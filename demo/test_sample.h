@@ -6,6 +6,7 @@
 #include <string>
 
 #include "demo/test_theme.h"
+#include "testing/quoted.h"
 
 struct SampleRun {
     int exit;
@@ -30,9 +31,10 @@ inline SampleRun runSample(const std::string& product, const std::string& title,
     static const TestTheme usual;
     const TestFolder folder;
     const std::string said = folder / "said";
-    const std::string command =
-        before + " " + ZEL_RUN_JAVA " -Xcheck:jni -Ddemo.theme=" + (theme.empty() ? usual.path : theme) +
-        " demo.Main " + product + " '" + title + "' '" + photos + "' '" + out + "' > " + said + " 2>&1";
+    const std::string command = before + " " + quoted(ZEL_RUN_JAVA) +
+                                " -Xcheck:jni -Ddemo.theme=" + quoted(theme.empty() ? usual.path : theme) +
+                                " demo.Main " + product + " " + quoted(title) + " " + quoted(photos) + " " +
+                                quoted(out) + " > " + quoted(said) + " 2>&1";
     const int status = std::system(command.c_str());
     return {WEXITSTATUS(status), readFile(said)};
 }

@@ -16,7 +16,7 @@ namespace {
 void run(const std::string& program, const std::string& further = "") {
     const TestFolder folder;
     const std::string output =
-        outputOf(ZEL_RUN_JAVA " -Xcheck:jni imagebridge." + program + " " + folder.path() + " " + further);
+        outputOf(quoted(ZEL_RUN_JAVA) + " -Xcheck:jni imagebridge." + program + " " + folder.path() + " " + further);
     EXPECT_EQ(output.find("WARNING"), output.npos) << output;
 }
 
@@ -43,8 +43,8 @@ TEST(ImageBridge, RunsForLongAndOnManyThreads) {
 
 TEST(ImageBridge, ExportsWhatJavaCallsAndNoMore) {
     const std::string names =
-        outputOf("nm -D --defined-only --format=posix '" ZEL_LIBRARIES
-                 "/libzeldravimgutils.so' | cut -d' ' -f1 | grep -v '^_*\\(asan\\|ubsan\\|odr\\)'");
+        outputOf("nm -D --defined-only --format=posix " + quoted(ZEL_LIBRARIES "/libzeldravimgutils.so") +
+                 " | cut -d' ' -f1 | grep -v '^_*\\(asan\\|ubsan\\|odr\\)'");
     EXPECT_EQ(names, "JNI_OnLoad\nJNI_OnUnload\n");
 }
 

@@ -17,7 +17,8 @@ const BookSetup kBook = {.photos = 21, .cellsFillPage = true, .markedPhotos = tr
 // A program ends with a failure when something is not as it should be, and says what on standard error.
 void run(const std::string& program) {
     const BookFiles files(kBook);
-    const std::string output = outputOf(ZEL_RUN_JAVA " -Xcheck:jni album." + program + " " + files.folder.path());
+    const std::string output =
+        outputOf(quoted(ZEL_RUN_JAVA) + " -Xcheck:jni album." + program + " " + files.folder.path());
     EXPECT_EQ(output.find("WARNING"), output.npos) << output;
 }
 

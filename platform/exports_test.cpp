@@ -6,6 +6,8 @@
 #include <set>
 #include <string>
 
+#include "testing/quoted.h"
+
 namespace {
 
 std::set<std::string> declaredFunctions() {
@@ -20,7 +22,7 @@ std::set<std::string> declaredFunctions() {
 // Names without C++ decoration; the linker's own marks begin with an underscore.
 std::set<std::string> exportedFunctions() {
     std::set<std::string> names;
-    FILE* list = popen("nm -D --defined-only '" ZEL_LIBRARIES "/libzelplatform.so'", "r");
+    FILE* list = popen(("nm -D --defined-only " + quoted(ZEL_LIBRARIES "/libzelplatform.so")).c_str(), "r");
     if (!list) return names;
     char address[64], kind[8], name[1024];
     while (std::fscanf(list, "%63s %7s %1023s", address, kind, name) == 3)

@@ -7,6 +7,8 @@
 #include <cstdio>
 #include <string>
 
+#include "testing/quoted.h"
+
 // What a program of the build machine says; the test fails when the program does.
 inline std::string outputOf(const std::string& command) {
     std::string output;
@@ -21,6 +23,6 @@ inline std::string outputOf(const std::string& command) {
 // All tags of a file by their numbers' values, one a line. Not those of the file system, and not the places of things
 // in the file.
 inline std::string exiftoolTags(const std::string& path) {
-    return outputOf("exiftool -a -G1 -s -u -n --System:all --ExifTool:all --MPImageStart --MPImageLength '" + path +
-                    "'");
+    return outputOf("exiftool -a -G1 -s -u -n --System:all --ExifTool:all --MPImageStart --MPImageLength " +
+                    quoted(path));
 }

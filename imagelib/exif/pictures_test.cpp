@@ -88,8 +88,8 @@ TEST(Thumbnail, IsABitmapToo) {
     writeFile(folder / "photo.jpg", stream.content());
     const std::string tags = exiftoolTags(folder / "photo.jpg");
     EXPECT_NE(tags.find("kept as it stood"), std::string::npos) << tags;
-    EXPECT_EQ(outputOf("exiftool -q -q -b -MPImage2 '" + folder / "photo.jpg" + "'"),
-              outputOf("exiftool -q -q -b -MPImage2 '" + fixturePath("full_big_endian.jpg") + "'"));
+    EXPECT_EQ(outputOf("exiftool -q -q -b -MPImage2 " + quoted(folder / "photo.jpg")),
+              outputOf("exiftool -q -q -b -MPImage2 " + quoted(fixturePath("full_big_endian.jpg"))));
 #endif
 }
 

@@ -14,6 +14,7 @@
 
 #ifdef ZEL_ORACLES
 #include "testing/jpeg_oracle.h"
+#include "testing/quoted.h"
 #endif
 
 namespace {
@@ -119,7 +120,7 @@ Result turn(Editor& editor, uint32_t transform) {
 #ifdef ZEL_ORACLES
 
 File jpegtran(const std::string& options, const std::string& name) {
-    std::FILE* pipe = popen(("jpegtran " + options + " " + fixturePath(name) + " 2>/dev/null").c_str(), "r");
+    std::FILE* pipe = popen(("jpegtran " + options + " " + quoted(fixturePath(name)) + " 2>/dev/null").c_str(), "r");
     File result(1 << 20);
     result.resize(std::fread(result.data(), 1, result.size(), pipe));
     EXPECT_EQ(pclose(pipe), 0);
