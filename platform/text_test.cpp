@@ -10,6 +10,7 @@
 
 #include "platform/platform.h"
 #include "platform/rand48.h"
+#include "testing/folder.h"
 #include "testing/guard.h"
 
 using namespace std::string_literals;
@@ -273,11 +274,10 @@ TEST(Text8, PrintsTheSameOnEveryTarget) {
 }
 
 TEST(Text8, PrintsADecimalPointInEveryLocale) {
-    const std::string folder = testing::TempDir() + "zel_locales";
-    const std::string make =
-        "mkdir -p '" + folder + "' && localedef --no-archive -i de_DE -f UTF-8 '" + folder + "/de_DE.UTF-8'";
+    const TestFolder folder;
+    const std::string make = "localedef --no-archive -i de_DE -f UTF-8 '" + folder / "de_DE.UTF-8" + "'";
     ASSERT_EQ(std::system(make.c_str()), 0);
-    ASSERT_EQ(setenv("LOCPATH", folder.c_str(), 1), 0);
+    ASSERT_EQ(setenv("LOCPATH", folder.path().c_str(), 1), 0);
     ASSERT_TRUE(std::setlocale(LC_ALL, "de_DE.UTF-8"));
 
     char theirs[20], ours[20];
