@@ -135,6 +135,8 @@ final class Photos {
     private static String fault(Path file) throws IOException {
         if (file.toString().length() > LONGEST_PATH) return "has too long a path: move it to a shorter one";
         if (!Files.exists(file)) return "is missing";
+        // The engine gets names as text, and not every name is one.
+        if (!Files.exists(Path.of(file.toString()))) return "has a name that is not in UTF-8: rename it";
         if (!Files.isReadable(file)) return "may not be read: look at its permissions";
         if (!isPicture(file)) return "is no picture: look whether it opens elsewhere";
         if (inksOf(file) == 4) return "is a CMYK photo: save it as RGB";

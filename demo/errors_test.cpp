@@ -35,6 +35,8 @@ TEST_F(SampleErrors, NameThePhotosThatAreNotInTheBook) {
     writeFile(photos + "/cmyk.jpg", writeWithLibjpeg(smoothPicture(64, 64, 4), 90));
     writeFile(photos + "/cut.jpg", readFile(ZEL_FIXTURES "/cut_60.jpg"));
     writeFile(tooLong, readFile(photos + "/0.jpg"));
+    writeFile(photos + "/Z\xFCrich.jpg", readFile(photos + "/0.jpg"));
+    writeFile(photos + "/lost \uFFFD.jpg", readFile(photos + "/0.jpg"));
     writeFile(photos + "/phone.heic", "");
     writeFile(photos + "/phone.MP4", "");
     fs::create_directories(photos + "/2024");
@@ -42,11 +44,12 @@ TEST_F(SampleErrors, NameThePhotosThatAreNotInTheBook) {
     fs::create_symlink(photos, folder / "Summer");
     const SampleRun run = runSample("PRINTED", "", folder / "Summer", out);
     EXPECT_EQ(run.exit, 3);
-    for (const char* words :
-         {"empty.jpg is no picture", "letter.jpg is no picture", "cmyk.jpg is a CMYK photo",
-          "nn.jpg has too long a path", "away.jpg is missing", "1 photo of a kind", "1 video", "1 folder"})
+    for (const char* words : {"empty.jpg is no picture", "letter.jpg is no picture", "cmyk.jpg is a CMYK photo",
+                              "nn.jpg has too long a path", "Z\uFFFDrich.jpg has a name that is not in UTF-8",
+                              "away.jpg is missing", "1 photo of a kind", "1 video", "1 folder"})
         EXPECT_NE(run.said.find(words), run.said.npos) << words << " in\n" << run.said;
-    EXPECT_EQ(run.said.find("cut.jpg"), run.said.npos) << run.said;
+    for (const char* fine : {"cut.jpg", "lost \uFFFD.jpg"})
+        EXPECT_EQ(run.said.find(fine), run.said.npos) << fine << " in\n" << run.said;
     EXPECT_TRUE(fs::exists(out + "/overview.jpg"));
     // A text of its own, and no part of a path.
     EXPECT_NE(readFile(out + "/book.prj").find("\0\0S\0u\0m\0m\0e\0r\0\0\0"s), std::string::npos) << "the title";
