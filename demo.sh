@@ -25,7 +25,7 @@ here=$(dirname "$(readlink -f "$0")")
 photos=${places[0]-} out=${places[1]:-$here/build/book}
 [[ -z $photos || -d $photos ]] || complain 1 "There is no folder $photos. Give one with photos in it."
 mkdir -p "$here/build" 2>/dev/null && [[ -w $here/build ]] ||
-    complain 1 "You may not write to $here, where the engine is built. Clone it into a folder of your own."
+    complain 1 "You may not write to $here/build. Remove it with sudo, if sudo made it, or clone the engine elsewhere."
 
 source "$here/packages.sh"
 install_packages "${library_packages[@]}" "${demo_packages[@]}"
