@@ -39,5 +39,8 @@ trap 'rm -f "$log"' EXIT
 [[ ! -t 1 ]] || counts=true
 "$here/build/demo/run-java" -Ddemo.terminal=/dev/fd/3 -Ddemo.counts=$counts demo.Main "$product" "$title" "$photos" \
     "$out" 3>&1 >"$log" 2>&1 | cat || result=$?
+# Without memory or OpenGL, Java says why only there.
+((result == 0 || result == 3)) ||
+    grep -m 1 -A 1 -E '^(Exception in|Error occurred|# [A-Z])' "$log" | grep -v $'^\tat ' >&2 || true
 [[ ! -e $out/.photo-book ]] || cat "$log" >"$out/log.txt"
 exit $result
