@@ -9,7 +9,7 @@ install(EXPORT vornaly NAMESPACE vornaly:: FILE vornaly-config.cmake DESTINATION
 
 # A header that exports something is a door. What it includes comes along. Phones have the headers of Android itself.
 file(GLOB_RECURSE headers RELATIVE ${PROJECT_SOURCE_DIR} CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/*.h)
-list(FILTER headers EXCLUDE REGEX "^(build|testing|java|platform/android)/")
+list(FILTER headers EXCLUDE REGEX "^(build|testing|java|platform/android)/|(^|/)include/")
 set(doors)
 foreach(header IN LISTS headers)
     file(STRINGS ${PROJECT_SOURCE_DIR}/${header} exports REGEX "ZEL_EXPORT")
