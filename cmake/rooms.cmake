@@ -7,10 +7,11 @@ if(ZEL_SANITIZE)
     list(APPEND ZEL_WARNINGS -Wno-maybe-uninitialized)
 endif()
 
-# The JDK's headers serve every target, since they only describe a binary interface.
-find_program(JAVAC javac)
-if(JAVAC)
-    file(REAL_PATH ${JAVAC} javac_path)
+# The JDK's headers serve every target, since they only describe a binary interface. Debian's own JDK comes first: PATH
+# may begin with a newer one, which warns of more, or with the script of a version manager, which has no headers.
+find_program(ZEL_JAVAC javac NO_CACHE HINTS /usr/lib/jvm/default-java/bin)
+if(ZEL_JAVAC)
+    file(REAL_PATH ${ZEL_JAVAC} javac_path)
     cmake_path(GET javac_path PARENT_PATH jdk)
     cmake_path(GET jdk PARENT_PATH ZEL_JDK)
     set(ZEL_JNI_INCLUDES ${ZEL_JDK}/include ${ZEL_JDK}/include/linux)
