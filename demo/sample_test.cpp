@@ -135,7 +135,7 @@ protected:
         SCOPED_TRACE(product + ", " + title);
         const SampleRun run = runSample(product, title, folder / "my photos 山", out);
         EXPECT_EQ(run.exit, 0) << run.said;
-        EXPECT_EQ(run.warnings(), "");
+        EXPECT_EQ(warningsIn(run.said), "");
         PageImages pages(out + "/pages");
         expectPhotos(pages, cells);
         expectSpreadOnScreen(pages, product == "FLAT" ? 7 : 5);

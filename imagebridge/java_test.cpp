@@ -3,21 +3,18 @@
 #include <set>
 #include <string>
 
-#include "testing/exiftool.h"
 #include "testing/folder.h"
+#include "testing/run_java.h"
 
-// The programs of java/imagebridge/, each in a Java virtual machine that watches every call.
+// The programs of java/imagebridge/.
 
 #ifdef ZEL_RUN_JAVA
 
 namespace {
 
-// A program ends with a failure when something is not as it should be, and says what on standard error.
 void run(const std::string& program, const std::string& further = "") {
     const TestFolder folder;
-    const std::string output =
-        outputOf(quoted(ZEL_RUN_JAVA) + " -Xcheck:jni imagebridge." + program + " " + folder.path() + " " + further);
-    EXPECT_EQ(output.find("WARNING"), output.npos) << output;
+    runJava("imagebridge." + program, folder.path() + " " + further);
 }
 
 }  // namespace
