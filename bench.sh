@@ -7,12 +7,17 @@ set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
 source packages.sh
-install_packages "${library_packages[@]}" "${demo_packages[@]}" "${test_packages[@]}" "${bench_packages[@]}"
+needed=("${library_packages[@]}" "${demo_packages[@]}" "${test_packages[@]}")
+case ${1-} in
+    arm | arm_effects) needed+=("${arm_packages[@]}" "${arm_bench_packages[@]}") ;;
+    arm_memory) needed+=("${arm_packages[@]}") ;;
+    *) needed+=("${bench_packages[@]}") ;;
+esac
+install_packages "${needed[@]}"
 
 print_head() { printf '%-58s %-22s %10s %10s %-3s %7s %6s\n' work peer ours peer '' ratio limit; }
 
 if [[ ${1-} == arm || ${1-} == arm_effects ]]; then
-    install_packages "${arm_bench_packages[@]}"
     cmake --preset arm >/dev/null
     cmake --build build/arm --target "bench_$1" >&2
     print_head

@@ -12,34 +12,40 @@ demo_packages=(
     fonts-ebgaramond fonts-dejavu-core fonts-droid-fallback lomiri-wallpapers-16.04 palapeli-data
 )
 
+# Every preset but clang has tests.
 test_packages=(
-    lld clang clang-format libgtest-dev locales
+    lld libgtest-dev locales
     # oracles
     libjpeg62-turbo-dev libjpeg-turbo-progs libimage-exiftool-perl libxml2-utils libyuv-dev jq unicode-data
-    libcairo2-dev libpango1.0-dev libgif-dev gifsicle imagemagick
+    libcairo2-dev libpango1.0-dev libgif-dev gifsicle imagemagick binutils-arm-linux-gnueabihf
     # portraits in the public domain
     python-matplotlib-data python3-skimage
-    # the ARM build and its emulator
-    g++-arm-linux-gnueabihf qemu-user pkgconf:armhf libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
-    libfreetype-dev:armhf libharfbuzz-dev:armhf libicu-dev:armhf libfontconfig-dev:armhf libgles2:armhf
 )
 
-# The standard library that Android's tools bring. What Debian 12 calls libc++-dev is too old for the sources.
-if [[ $(. /etc/os-release && echo "${VERSION_ID-}") == 12 ]]; then
-    test_packages+=(libc++-16-dev libc++abi-16-dev)
-else
-    test_packages+=(libc++-dev)
-fi
-
-# Peers that only measurements are compared with.
+# Peers that only measurements are compared with. The preset normal builds them.
 bench_packages=(
     libexif-dev libxml2-dev libdeflate-dev libisal-dev libpixman-1-dev libinih-dev libfribidi-dev libimagequant-dev
-    libjpeg62-turbo-dev:armhf libpixman-1-dev:armhf
 )
 
 # Large ones, for measurements that have to be asked for.
 large_bench_packages=(libvips-dev)
 arm_bench_packages=(mate-backgrounds)
+
+# The preset arm and its emulator.
+arm_packages=(
+    g++-arm-linux-gnueabihf qemu-user pkgconf:armhf libstdc++6:armhf libpng-dev:armhf zlib1g-dev:armhf
+    libfreetype-dev:armhf libharfbuzz-dev:armhf libicu-dev:armhf libfontconfig-dev:armhf libgles2:armhf
+    libjpeg62-turbo-dev:armhf libpixman-1-dev:armhf
+)
+
+# The preset clang, with the standard library that Android's tools bring. What Debian 12 calls libc++-dev is too old for
+# the sources.
+clang_packages=(clang)
+if [[ $(. /etc/os-release && echo "${VERSION_ID-}") == 12 ]]; then
+    clang_packages+=(libc++-16-dev libc++abi-16-dev)
+else
+    clang_packages+=(libc++-dev)
+fi
 
 # install_packages NAME...
 install_packages() {
@@ -57,5 +63,17 @@ install_packages() {
     [[ "$*" != *:armhf* ]] || "${root[@]}" dpkg --add-architecture armhf
     "${root[@]}" apt-get update -q
     # All of them in one call, since a library of two architectures must have one version on both.
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends "$@"
+    local install=(install -qy --no-install-recommends "$@") lost
+    # What nothing needs any more may go, but no program that somebody uses.
+    lost=$(comm -23 <(removed_by "${install[@]}") <(removed_by autoremove))
+    if [[ $lost ]]; then
+        echo "Nothing was installed, since apt would remove ${lost//$'\n'/ }." >&2
+        echo "The presets normal, sanitize and threads need less than arm and clang." >&2
+        return 1
+    fi
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get "${install[@]}"
+}
+
+removed_by() {
+    apt-get --simulate "$@" 2>/dev/null | awk '$1 == "Remv" { print $2 }' | sort
 }

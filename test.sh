@@ -6,8 +6,20 @@
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
+presets=("$@")
+(($#)) || presets=(normal sanitize threads arm clang)
+
 source packages.sh
-install_packages "${library_packages[@]}" "${demo_packages[@]}" "${test_packages[@]}" "${bench_packages[@]}"
+needed=("${library_packages[@]}" "${demo_packages[@]}" clang-format)
+for preset in "${presets[@]}"; do
+    [[ $preset == clang ]] || needed+=("${test_packages[@]}")
+    case $preset in
+        normal) needed+=("${bench_packages[@]}") ;;
+        arm) needed+=("${arm_packages[@]}") ;;
+        clang) needed+=("${clang_packages[@]}") ;;
+    esac
+done
+install_packages "${needed[@]}"
 
 # Each version of the tool sees some lines in another way than the one that formatted the sources.
 if [[ $(clang-format --version) == *" version 14."* ]]; then
@@ -18,8 +30,6 @@ fi
 # Some tests end a process on purpose, and the emulator chokes on its core file.
 ulimit -c 0
 
-presets=("$@")
-(($#)) || presets=(normal sanitize threads arm clang)
 for preset in "${presets[@]}"; do
     cmake --workflow --preset "$preset" </dev/null
 done
