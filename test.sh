@@ -23,7 +23,8 @@ install_packages "${needed[@]}"
 
 # Each version of the tool sees some lines in another way than the one that formatted the sources.
 if [[ $(clang-format --version) == *" version 14."* ]]; then
-    find . -path ./build -prune -o \( -name '*.cpp' -o -name '*.h' \) -print0 |
+    # The build folder of an IDE has CMake's own files.
+    find . \( -path ./build -o -name CMakeFiles -o -name '.?*' \) -prune -o \( -name '*.cpp' -o -name '*.h' \) -print0 |
         xargs -0 -n 100 -P "$(nproc)" clang-format --dry-run -Werror
 fi
 
