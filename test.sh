@@ -21,6 +21,9 @@ for preset in "${presets[@]}"; do
 done
 install_packages "${needed[@]}"
 
+# The image tools make other files of the same commands where "i" has another capital letter.
+export LC_ALL=C.UTF-8
+
 # Each version of the tool sees some lines in another way than the one that formatted the sources.
 if [[ $(clang-format --version) == *" version 14."* ]]; then
     # The build folder of an IDE has CMake's own files.
