@@ -87,7 +87,7 @@ TEST(Orientation, IsFoundBehindAnything) {
 #ifdef ZEL_ORACLES
 TEST(Orientation, IsWhatOthersRead) {
     std::string paths;
-    for (int i = 1; i <= 8; ++i) paths += " '" + fixturePath("orientation_" + std::to_string(i) + ".jpg") + "'";
+    for (int i = 1; i <= 8; ++i) paths += " " + quoted(fixturePath("orientation_" + std::to_string(i) + ".jpg"));
     EXPECT_EQ(outputOf("exiftool -q -q -n -s3 -Orientation" + paths), "1\n2\n3\n4\n5\n6\n7\n8\n");
 }
 #endif
