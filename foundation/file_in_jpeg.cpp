@@ -23,6 +23,7 @@ constexpr uint16_t SOI = 0xFFD8;
 constexpr uint16_t APP0_Maker = 0xFFE0;
 constexpr uint16_t APP14_Maker = 0xFFEE;
 constexpr uint16_t kApp15 = 0xFFEF;
+constexpr uint16_t SOS = 0xFFDA;
 constexpr uint16_t DQT = 0xFFDB;
 
 constexpr std::string_view SEC_HEADER = "ZELMOTE";
@@ -85,20 +86,35 @@ bool writeSegment(MStreamHandle to, uint16_t marker, const void* bytes, uint32_t
            write(to, SEC_HEADER.data(), SEC_HEADER.size()) && write(to, bytes, size);
 }
 
+// From where it stands.
+bool copyUntil(uint32_t end, Source& jpeg, MStreamHandle to, uint8_t* buffer) {
+    for (uint32_t left = end - jpeg.position(); left > 0;) {
+        const uint32_t part = std::min(left, BUF_SIZE);
+        if (!jpeg.read(buffer, part) || !write(to, buffer, part)) return false;
+        left -= part;
+    }
+    return true;
+}
+
+bool isInserted(Source& jpeg, uint16_t marker, uint32_t bytes) {
+    char signature[SEC_HEADER.size()];
+    return (marker == APP14_Maker || marker == kApp15) && bytes >= sizeof signature &&
+           jpeg.read(signature, sizeof signature) && std::string_view(signature, sizeof signature) == SEC_HEADER;
+}
+
 // What an earlier call inserted has no use any more: readers would run on into it, and a book's removed pages would
-// still be sent to friends.
-void skipInserted(Source& jpeg) {
+// still be sent to friends. Since then a caption may have come to stand in front of it, or other programs' segments
+// between its parts.
+bool copyWithoutInserted(Source& jpeg, MStreamHandle to, uint8_t* buffer) {
     for (;;) {
         const uint32_t start = jpeg.position();
         const uint16_t marker = jpeg.marker();
         uint32_t bytes;
-        char signature[SEC_HEADER.size()];
-        if ((marker != APP14_Maker && marker != kApp15) || !jpeg.content(bytes) || bytes < sizeof signature ||
-            !jpeg.read(signature, sizeof signature) || std::string_view(signature, sizeof signature) != SEC_HEADER ||
-            !jpeg.seek(jpeg.position() - static_cast<uint32_t>(sizeof signature) + bytes)) {
-            jpeg.seek(start);
-            return;
-        }
+        if (marker >> 8 != 0xFF || marker == SOS || !jpeg.content(bytes))
+            return jpeg.seek(start) && copyUntil(jpeg.size(), jpeg, to, buffer);
+        const uint32_t end = jpeg.position() + bytes;
+        const bool isKept = !isInserted(jpeg, marker, bytes);
+        if (!jpeg.seek(isKept ? start : end) || !copyUntil(end, jpeg, to, buffer)) return false;
     }
 }
 
@@ -115,7 +131,6 @@ bool writeJpeg(MStreamHandle to, Source& jpeg, Source& file, const _tagInsertHea
     } else if (!jpeg.seek(2)) {
         return false;
     }
-    skipInserted(jpeg);
 
     LOG_STEP("InsertFileOnJpg 4");
     if (record && (record->size > BUF_SIZE || !writeSegment(to, APP14_Maker, record, record->size))) return false;
@@ -127,12 +142,7 @@ bool writeJpeg(MStreamHandle to, Source& jpeg, Source& file, const _tagInsertHea
     }
 
     LOG_STEP("InsertFileOnJpg 7");
-    for (uint32_t left = jpeg.size() - jpeg.position(); left > 0;) {
-        const uint32_t part = std::min(left, BUF_SIZE);
-        if (!jpeg.read(buffer.get(), part) || !write(to, buffer.get(), part)) return false;
-        left -= part;
-    }
-    return true;
+    return copyWithoutInserted(jpeg, to, buffer.get());
 }
 
 // Looks for our record from behind SOI up to the first quantisation table. Found or not, an APP14 segment leaves the

@@ -70,6 +70,10 @@ std::string fixtureJpeg() { return readFile(fixturePath("420.jpg")); }
 
 std::string withoutApp0(const std::string& jpeg) { return jpeg.substr(0, 2) + jpeg.substr(4 + loadBig16(&jpeg[4])); }
 
+std::string segment(char marker, const std::string& content) {
+    return std::string{'\xFF', marker, 0, static_cast<char>(content.size() + 2)} + content;
+}
+
 #ifdef ZEL_ORACLES
 std::string pixels(const std::string& jpeg) {
     const std::string out = jpeg + ".ppm";
@@ -249,6 +253,29 @@ TEST(FileInJpeg, TakesThePlaceOfTheOneBefore) {
         EXPECT_TRUE(share.stored() == "new") << withRecord;
         EXPECT_TRUE(readFile(share.jpeg) == once) << "pages that left a book are not sent";
     }
+}
+
+TEST(FileInJpeg, TakesItsPlaceAlsoWhereOthersHaveWrittenInBetween) {
+    const std::string others[] = {segment('\xE1', "caption"), segment('\xEE', "Adobe"), segment('\xEF', "another book"),
+                                  segment('\xFE', "remark")};
+    Share share;
+    const std::string photo = withoutApp0(fixtureJpeg());
+    writeFile(share.jpeg, photo.substr(0, 2) + others[0] + others[1] + others[2] + others[3] + photo.substr(2));
+    ASSERT_TRUE(share.insert("new"));
+    const std::string once = readFile(share.jpeg);
+
+    writeFile(share.jpeg, photo);
+    ASSERT_TRUE(share.insert(counted(65527)));
+    std::string jpeg = readFile(share.jpeg);
+    // Behind the book's second part, in front of that, of the first, and of the record.
+    size_t at = jpeg.rfind("ZELMOTE") + 8;
+    for (int i = 3; i >= 0; --i) {
+        jpeg.insert(at, others[i]);
+        at = jpeg.rfind("ZELMOTE", at) - 4;
+    }
+    writeFile(share.jpeg, jpeg);
+    ASSERT_TRUE(share.insert("new"));
+    EXPECT_TRUE(readFile(share.jpeg) == once) << "pages that left a book are not sent";
 }
 
 TEST(FileInJpeg, IsFoundBehindFillBytes) {
