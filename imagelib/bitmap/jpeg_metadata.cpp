@@ -73,7 +73,8 @@ Result makeExif(ZMCMHandle manager, MStreamHandle source, const PhotoTurn& turn,
 bool isCarried(std::string_view segment, bool hasExif, bool keepsCoefficients) {
     const uint8_t marker = uint8_t(segment[1]);
     if (marker == kApp0) return !hasExif && segment.size() == 18;
-    if (marker == kApp14) return keepsCoefficients;
+    // It says how the colours were encoded.
+    if (marker == kApp14 && segment.substr(4, 5) == "Adobe") return keepsCoefficients;
     // An index of further pictures behind this one, which stay with the old file.
     if (marker == kApp2 && segment.substr(4, 4) == std::string_view("MPF\0", 4)) return false;
     return marker != kApp1 || segment.substr(4, 6) != std::string_view("Exif\0\0", 6);

@@ -189,6 +189,23 @@ TEST_F(BitmapTest, LeavesTheIndexOfFurtherPicturesBehind) {
     EXPECT_NE(target.content().find("other"), std::string::npos);
 }
 
+// Only Adobe's segment tells how the colours were encoded.
+TEST_F(BitmapTest, TakesAlongWhatOthersHaveStored) {
+    const auto segment = [](char marker, const std::string& content) {
+        return std::string{'\xFF', marker, 0, char(content.size() + 2)} + content;
+    };
+    const std::string book = segment('\xEE', "a record") + segment('\xEF', "a book");
+    const std::string adobe = segment('\xEE', std::string("Adobe\0\x64\0\0\0\0\1", 12));
+    for (const bool keepsCoefficients : {true, false}) {
+        std::string photo = readFile(fixturePath(keepsCoefficients ? "420_aligned.jpg" : "420.jpg"));
+        photo.insert(2, book + adobe);
+        const TestStream source(photo), target;
+        ASSERT_EQ(MdFileRotateFlip(manager, source.handle, target.handle, 90, kFlipNone), kOk);
+        EXPECT_NE(target.content().find(book), std::string::npos) << keepsCoefficients;
+        EXPECT_EQ(target.content().find(adobe) != std::string::npos, keepsCoefficients);
+    }
+}
+
 TEST_F(BitmapTest, RefusesToTurnNothing) {
     const TestStream photo(fixture("420_aligned.jpg")), png(fixture("png_rgb8.png")), target;
     EXPECT_EQ(MdFileRotateFlip(manager, photo.handle, target.handle, 0, kFlipNone), kBadArgument);
