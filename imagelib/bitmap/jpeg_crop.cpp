@@ -63,7 +63,10 @@ Result MdBitmapJpgFileCrop(ZMCMHandle manager, MStreamHandle source, int32_t wid
         return narrowed(result, g_dwLoadReturn);
     }
     if (source == destination && position <= INT32_MAX) MStreamSeek(destination, kFromStart, int32_t(position));
-    return MdUtilCopyStream(stream, destination);
+    ZEL_TRY(MdUtilCopyStream(stream, destination));
+    // As in a photo that was turned, no record of the old file may reach into the new picture.
+    if (source == destination) MStreamSetSize(destination, MStreamTell(destination));
+    return kOk;
 }
 
 Result MdBitmapJpgFileCrop2(ZMCMHandle manager, const char* source, int32_t width, int32_t height,

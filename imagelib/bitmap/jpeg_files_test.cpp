@@ -99,6 +99,25 @@ TEST_F(BitmapTest, CutsAPhotoInItsOwnPlace) {
     EXPECT_EQ(size, (__tag_size{64, 48}));
 }
 
+// A record that ended the old file would be taken for one of the new photo, and reach into it.
+TEST_F(BitmapTest, LeavesNothingOfTheOldFileBehindAPhotoInItsPlace) {
+    const __tag_rect rect = {0, 0, 64, 48};
+    const std::function<uint32_t(MStreamHandle from, MStreamHandle to)> works[] = {
+        [&](MStreamHandle from, MStreamHandle to) { return MdFileRotateFlip(manager, from, to, 90, kFlipNone); },
+        [&](MStreamHandle from, MStreamHandle to) { return MdFileResizeStream(manager, from, 380, 280, 0, to); },
+        [&](MStreamHandle from, MStreamHandle to) {
+            return MdBitmapJpgFileCrop(manager, from, 640, 481, &rect, kFormatJpeg, to);
+        },
+    };
+    const std::string old = readFile(fixturePath("420_640x481.jpg")) + std::string(300000, 'r');
+    for (const auto& work : works) {
+        const TestStream source(old), fresh, own(old);
+        ASSERT_EQ(work(source.handle, fresh.handle), kOk);
+        ASSERT_EQ(work(own.handle, own.handle), kOk);
+        EXPECT_TRUE(own.content() == fresh.content());
+    }
+}
+
 // Everything that writes over an existing photo, with everything that can go wrong.
 TEST_F(BitmapTest, FailuresKeepTheOldFile) {
     const TestFolder folder;

@@ -239,7 +239,11 @@ Result MdFileRotateFlip(ZMCMHandle manager, MStreamHandle source, MStreamHandle 
     ZEL_TRY(turnInto(manager, source, output, angle, flip));
     const KeepPosition keep(destination);
     if (MStreamSeek(destination, kFromStart, 0) != 0) return kSeekFailed;
-    return MdUtilCopyStream(output, destination);
+    ZEL_TRY(MdUtilCopyStream(output, destination));
+    // A record that ended the old file would be taken for one of the new photo, and may reach into it. Where a stream
+    // cannot be cut, the photo is whole all the same.
+    MStreamSetSize(destination, MStreamGetSize(output));
+    return kOk;
 }
 
 Result MdFileRotateFlip2(ZMCMHandle manager, const char* source, const char* destination, uint32_t angle,
