@@ -18,6 +18,7 @@ struct MaskCopy {
     __tag_size zoom;
     __tag_rect rect;
     SharedBitmap pixels;
+    uint32_t changes;  // of the mask until then
 };
 
 struct MIMGSession {
@@ -78,10 +79,12 @@ struct MIMGSession {
         void* user;
     };
     std::vector<Listener> listeners;
+    uint32_t changes = 0;
 
     // Edits have to wait.
     bool isBusy() const { return isReleased || isSaving; }
-    void notify() const {
+    void notify() {
+        ++changes;
         for (const Listener& listener : listeners)
             if (listener.call(1, 0, listener.user) != 0) return;
     }

@@ -174,8 +174,9 @@ Result readMask(MIMGSession& session, const Read& read, const __tag_rect& band, 
         fillGray(mask, hidingValue(session));
         return kOk;
     }
-    if (MaskCopy* const copy = session.maskCopy.get();
-        copy && copy->zoom == read.zoom && contains(copy->rect, band) && copy->pixels->colorId == mask.colorId) {
+    if (MaskCopy* const copy = session.maskCopy.get(); copy && copy->changes == session.mask->changes &&
+                                                       copy->zoom == read.zoom && contains(copy->rect, band) &&
+                                                       copy->pixels->colorId == mask.colorId) {
         const BitmapLock lock(copy->pixels.get());
         if (lock.result != kOk) return lock.result;
         return MUtilsBitmap2Bitmap(session.manager, copy->pixels.get(), &mask, &copy->rect, &band);
@@ -234,7 +235,7 @@ namespace {
 
 // For the reads that usually follow. Failing to keep it costs only time.
 void keepMask(MIMGSession& session, __tag_size zoom, const __tag_rect& rect, MBITMAP_VMM& mask) {
-    auto copy = std::make_unique<MaskCopy>(MaskCopy{zoom, rect, nullptr});
+    auto copy = std::make_unique<MaskCopy>(MaskCopy{zoom, rect, nullptr, session.mask->changes});
     session.maskCopy = nullptr;
     if (makeSharedBitmap(session.vmm, mask.colorId, mask.width, mask.height, 3, &copy->pixels) != kOk) return;
     BitmapLock lock(copy->pixels.get());

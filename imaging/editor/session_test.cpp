@@ -82,8 +82,16 @@ TEST_F(Handles, KeepPhotoAndMaskInStep) {
     int calls = 0;
     MIMG_RegisterListener(
         image, [](uint32_t, uint32_t, void* user) -> uint32_t { return ++*static_cast<int*>(user), 0; }, &calls);
+    // Marks leave a copy of the mask behind, which is worth nothing after a change.
+    const auto mark = [&] {
+        TestBitmap marks(kColorGray8, 64, 16);
+        const __tag_rect all = placeOf(marks);
+        EXPECT_EQ(MIMG_GetMarkData(image, 64, 16, &all, &marks), kOk);
+    };
+    mark();
     ASSERT_EQ(MIMG_Rotate(image, 180), kOk);
     EXPECT_EQ(read(), (std::vector{0, 54, 154, 255}));
+    mark();
     ASSERT_EQ(MIMG_ReleaseDataSource(mask, 0), kOk);
     EXPECT_EQ(MIMG_Flip(image, kFlipHorizontal), kNotReady);
     int32_t rotation;
@@ -97,8 +105,12 @@ TEST_F(Handles, KeepPhotoAndMaskInStep) {
               kBadArgument);
     ASSERT_EQ(MIMG_SetDataSource(mask, kImageBitmap, kFormatBitmap, static_cast<const MBITMAP*>(&cover)), kOk);
     EXPECT_EQ(read(), (std::vector{0, 54, 154, 255}));
+    mark();
     ASSERT_EQ(MIMG_Reset(image), kOk);
     EXPECT_EQ(read(), (std::vector{255, 154, 54, 0}));
+    mark();
+    ASSERT_EQ(MIMG_Rotate(mask, 180), kOk);
+    EXPECT_EQ(read(), (std::vector{0, 54, 154, 255}));
 }
 
 TEST_F(Handles, SayWhetherAnythingWasEdited) {
