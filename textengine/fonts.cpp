@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+#include "textengine/normal_form.h"
+
 #include FT_OUTLINE_H
 
 namespace TextEngine {
@@ -90,12 +92,19 @@ Outline Face::outline(uint32_t glyph, double size, bool embolden, bool slant) {
 Font Fonts::find(const Style& style, std::u16string_view cluster) {
     if (!start()) return {};
     const std::vector<Candidate>& candidates = rank(style);
-    const size_t firstCharacter = !cluster.empty() && U16_IS_LEAD(cluster[0]) ? 2 : 1;
-    for (const std::u16string_view needed : {cluster, cluster.substr(0, firstCharacter), std::u16string_view()})
+    const auto fontWith = [&](std::u16string_view needed) -> Font {
         for (const Candidate& candidate : candidates)
             if (hasAll(candidate.characters, needed))
                 if (auto face = open(candidate)) return {std::move(face), candidate.embolden, candidate.slant};
-    return {};
+        return {};
+    };
+    const size_t firstCharacter = !cluster.empty() && U16_IS_LEAD(cluster[0]) ? 2 : 1;
+    Font font = fontWith(cluster);
+    // Shaping draws a letter in its usual form where the font has no other.
+    if (!font.face) font = fontWith(withUsualForms(cluster));
+    if (!font.face) font = fontWith(cluster.substr(0, firstCharacter));
+    if (!font.face) font = fontWith({});
+    return font;
 }
 
 bool Fonts::start() {

@@ -1,11 +1,11 @@
 #include <unicode/uchar.h>
-#include <unicode/unorm2.h>
 
 #include <algorithm>
 #include <cmath>
 #include <new>
 
 #include "platform/text.h"
+#include "textengine/normal_form.h"
 #include "textengine/painting.h"
 #include "textengine/shadow.h"
 #include "textengine/textengine.h"
@@ -15,18 +15,6 @@ namespace {
 
 bool areFinite(std::initializer_list<double> numbers) {
     return std::ranges::all_of(numbers, [](double number) { return std::isfinite(number); });
-}
-
-// Names that come from a Mac have their accents apart from the letters, and many fonts have only both in one.
-std::u16string composed(std::u16string text) {
-    UErrorCode error = U_ZERO_ERROR;
-    const UNormalizer2* form = unorm2_getNFCInstance(&error);
-    std::u16string result(text.size() * 3, u'\0');  // it never grows more
-    const int32_t length = unorm2_normalize(form, text.data(), static_cast<int32_t>(text.size()), result.data(),
-                                            static_cast<int32_t>(result.size()), &error);
-    if (U_FAILURE(error)) return text;
-    result.resize(static_cast<size_t>(length));
-    return result;
 }
 
 // Controls, and what stands for notes and pictures: fonts have boxes for them. Line ends are white space.
@@ -43,7 +31,7 @@ public:
         std::u16string text = toUtf16(utf8);
         std::ranges::replace(text, u'\t', u' ');
         std::erase_if(text, isPastedAlong);
-        return change(m_settings.text, composed(std::move(text)));
+        return change(m_settings.text, composed(text));
     }
     Result SetFontColor(uint32_t color) override {
         m_color = color;

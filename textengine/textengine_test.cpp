@@ -275,6 +275,24 @@ TEST(TextEngine, MakesUpStylesAndFallsBackOnOtherFonts) {
         EXPECT_EQ(Text("Serif", face).coverage(kRegion), Text("Serif").coverage(kRegion)) << face;
 }
 
+TEST(TextEngine, KeepsTheOldLettersOfNames) {
+    constexpr __tag_rect kRegion = {0, 0, 150, 60};
+    const auto drawn = [](const char* name) { return Text(name).coverage(kRegion); };
+    EXPECT_NE(drawn("大\uFA10"), drawn("大塚"));
+    EXPECT_NE(drawn("\uFA19谷"), drawn("神谷"));
+    EXPECT_EQ(drawn("\U0002F804 Zu\u0308rich"), drawn("你 Zürich")) << "no font has this one";
+
+    const OtherFonts fonts;
+    for (const auto& [letter, width] : {std::pair{U'塚', 500}, {U'\uFA10', 700}}) {
+        TestFont font;
+        font.metrics = {{999, 0}, {width, 0}};
+        font.characters = {{letter, letter, 1}};
+        writeFile(fonts / std::to_string(width), font.bytes());
+        TextRendererFactory factory(nullptr);
+        EXPECT_NEAR(Text("\uFA10", "", factory).measure().width, 0.036 * width, 0.01) << "the usual one at least";
+    }
+}
+
 TEST(TextEngine, PaintsEachColourId) {
     constexpr __tag_rect kRegion = {-3, 2, 60, 40};
     const Text text("HH");
