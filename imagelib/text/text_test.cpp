@@ -7,6 +7,7 @@
 
 #include "imagelib/text/font_list.h"
 #include "imagelib/text/test_document.h"
+#include "imagelib/text/visual_order.h"
 #include "platform/text.h"
 #include "testing/folder.h"
 #include "testing/full_disk.h"
@@ -412,6 +413,8 @@ TEST(Wrapping, BreaksLinesWhereTheyAreFull) {
         {"narrower than a letter", u"Hi\U0001F600", 1, u"H\r\ni\r\n\U0001F600", kBadArgument},
         {"narrower than a blank", u"a b", 1, u"a \r\nb", kBadArgument},
         {"Arabic is shaped", u"\u0628\u0628", 150, u"\uFE91\uFE90"},
+        {"also at a break", std::u16string(10, u'\u0628'), 100,
+         u"\uFE91\uFE92\uFE92\uFE92\uFE92\uFE90\r\n\uFE91\uFE92\uFE92\uFE90"},
         {"or not", u"\u0628\u0628", 150, u"\u0628\u0628", kOk, kTextUnshaped},
     };
     for (const auto& c : cases) {
@@ -419,17 +422,31 @@ TEST(Wrapping, BreaksLinesWhereTheyAreFull) {
         EXPECT_EQ(toUtf8(text), toUtf8(c.expected)) << c.why;
         EXPECT_EQ(result, c.result) << c.why;
     }
-    // A word that is cut shows the forms of an end and of a start.
-    const auto [result, text] = wrapped(u"\u0628\u0628\u0628\u0628\u0628\u0628\u0628\u0628", 60);
-    const size_t cut = text.find(u"\r\n");
-    ASSERT_NE(cut, text.npos);
-    EXPECT_EQ(text[cut - 1], 0xFE90);
-    EXPECT_EQ(text[cut + 2], 0xFE91);
     EXPECT_EQ(wrapped(u"Hi", 0).first, kBadArgument);
     EXPECT_EQ(wrapped(u"\r\n", 10).first, kBadArgument);
     const auto failed = wrapped(u"Hello world", 50, 0, "missing.ttf");
     EXPECT_EQ(failed.first, kOpenFailed);
     EXPECT_EQ(failed.second, u"Hello world");
+}
+
+// As if it stood alone.
+TEST(Wrapping, ShapesEachLineOfAWordThatIsCut) {
+    std::mt19937 random(65);
+    FontList fonts(typeface("DejaVuSans"));
+    const std::u16string letters = u"\u0628\u0633\u0644\u0645\u0647\u0627\u062F\u0631\u0648\u0621\u064E\u0651";
+    for (int i = 0; i < 500; ++i) {
+        std::u16string word = u"\u0628";
+        while (word.size() < 20) word += letters[random() % letters.size()];
+        const auto [result, lines] = wrapped(word, static_cast<int32_t>(80 + random() % 200));
+        for (size_t start = 0; start < lines.size();) {
+            const size_t end = std::min(lines.find(u"\r\n", start), lines.size());
+            const std::u16string line = lines.substr(start, end - start);
+            std::u16string alone = line;
+            ASSERT_EQ(shapeFor(fonts, alone), kOk);
+            EXPECT_EQ(toUtf8(line), toUtf8(alone)) << toUtf8(word);
+            start = end + 2;
+        }
+    }
 }
 
 TEST(Wrapping, LeavesRoomForVowelSignsThatAreShapedLater) {

@@ -20,6 +20,21 @@ char32_t withForm(char32_t character, ArabicForm form) {
     return character > 0xFFFF ? character : shapeCharacter(static_cast<char16_t>(character), form);
 }
 
+// As the letter is drawn at a break, which parts it from the one before it or behind it.
+char32_t atLineStart(char32_t character) {
+    if (character == withForm(character, kMedialForm)) return withForm(character, kInitialForm);
+    return character == withForm(character, kFinalForm) ? withForm(character, kIsolatedForm) : character;
+}
+char32_t atLineEnd(char32_t character) {
+    if (character == withForm(character, kIsolatedForm)) return character;
+    return withForm(character, character == withForm(character, kInitialForm) ? kIsolatedForm : kFinalForm);
+}
+
+bool isVowelSign(char32_t character) {
+    const auto unit = static_cast<char16_t>(character);
+    return unit == character && (isHarakaForm(unit) || arabicLetter(unit).joining & kTransparent);
+}
+
 class Wrapper {
 public:
     Wrapper(FontList& fonts, int64_t limit) : m_fonts(fonts), m_limit(limit) {}
@@ -133,51 +148,48 @@ Result Wrapper::takePart(size_t wordEnd) {
     if (end == m_at) {
         if (m_lineWidth > 0) m_result += u'\r';
         m_hasForced = true;
+        m_text[end] = atLineEnd(m_text[end]);
         ++end;
     }
     append(m_at, end);
     m_at = end;
     // What follows the word may be a blank, which belongs to this line.
-    if (end == wordEnd)
+    if (end == wordEnd) {
         m_lineWidth = m_limit + 1;
-    else
+    } else {
+        m_text[end] = atLineStart(m_text[end]);
         endLine();
+    }
     return kOk;
 }
 
-// Arabic letters at the break get the forms of a word's first and last letter, which may be wider than those they had.
+// The last letter gets the form of a word's last one, which may be wider than that it had. Vowel signs stay on it.
 Result Wrapper::findPart(size_t wordEnd, size_t& end) {
     const int64_t room = m_limit - m_lineWidth;
-    const char32_t first = m_text[m_at];
-    const char32_t firstDrawn = withForm(first, m_at + 1 == m_text.size() ? kIsolatedForm : kInitialForm);
-    int64_t taken = 0, width = 0, previous = 0;
-    if (firstDrawn != first) {
-        ZEL_TRY(measure(firstDrawn, taken));
-        ZEL_TRY(measure(first, width));
-        taken -= width;
-    }
+    int64_t taken = 0, width = 0;
     for (end = m_at; end < wordEnd; ++end) {
         ZEL_TRY(measure(m_text[end], width));
         if (taken + width > room) break;
         taken += width;
-        previous = width;
     }
-    m_text[m_at] = firstDrawn;
-
     for (size_t last = end; last > m_at; --last) {
-        const char32_t character = m_text[last - 1], drawn = withForm(character, kFinalForm);
-        if (drawn != character) {
-            ZEL_TRY(measure(drawn, width));
-            if (taken - previous + width >= room) {
-                taken -= previous;
-                previous = 0;
-                if (last - m_at >= 2) ZEL_TRY(measure(m_text[last - 2], previous));
-                continue;
-            }
-            m_text[last - 1] = drawn;
+        size_t letter = last - 1;
+        while (letter > m_at && isVowelSign(m_text[letter])) --letter;
+        int64_t more = 0;
+        for (size_t i = letter; i < last; ++i) {
+            ZEL_TRY(measure(m_text[i], width));
+            more -= width;
+            ZEL_TRY(measure(atLineEnd(m_text[i]), width));
+            more += width;
         }
-        end = last;
-        break;
+        const bool fits = taken + more < room || atLineEnd(m_text[letter]) == m_text[letter];
+        if (fits && !isVowelSign(m_text[last])) {
+            std::transform(&m_text[letter], &m_text[last], &m_text[letter], atLineEnd);
+            end = last;
+            break;
+        }
+        ZEL_TRY(measure(m_text[last - 1], width));
+        taken -= width;
     }
     return kOk;
 }
