@@ -135,6 +135,8 @@ bool CPETextLayer::SetPlaceholderText(const char16_t* sample) {
 void CPETextLayer::PrepareTransformPri() {
     double width = 0, height = 0;
     if (m_twin && m_twin->GetTextExtent(&width, &height) != kOk) width = height = 0;
+    // An emptied text keeps room for a letter. Without a width it would have no place, and nobody could tap it again.
+    if (width == 0) width = height;
     // A bounded text lies in a box around the origin; any other begins there.
     tagDPOINT center = m_values.boundsText ? tagDPOINT{} : tagDPOINT{width / 2, height / 2};
     if (m_values.boundsText || m_values.autoWrap) {

@@ -105,6 +105,21 @@ TEST_F(Text, WithoutASampleItStaysEmpty) {
     EXPECT_EQ(inkOf(render(100)), __tag_rect{});
 }
 
+TEST_F(Text, CanBeTappedWhereItWasEmptied) {
+    for (const char* keys : {"", "bdtx{#1} wrpw{@i(2000)}"}) {
+        loadPage(R"(objt{ @at(0, 0) subs{ txti{ text{@t("Hello")} font{@f("DejaVu Sans", 200, center)} )" +
+                 std::string(keys) + "} } }");
+        ASSERT_TRUE(text(0)->SetText(nullptr));
+        for (const char* when : {"now", "opened again"}) {
+            m_page->SetDisplaySize(600, 600);
+            const auto isHit = [&](__tag_point point) { return adopt(m_page->FindObjByPtRetain(&point)) != nullptr; };
+            EXPECT_TRUE(isHit({315, 310})) << when << ' ' << keys;
+            EXPECT_FALSE(isHit({0, 0})) << when << ' ' << keys;
+            saveAndReopen();
+        }
+    }
+}
+
 TEST_F(Text, ItsBoxIsPlacedByItsSwitches) {
     // Where the text's left, top, right or bottom edge lies, or its middle, as a share of its extent.
     constexpr struct {
