@@ -173,20 +173,21 @@ Result Wrapper::findPart(size_t wordEnd, size_t& end) {
         taken += width;
     }
     for (size_t last = end; last > m_at; --last) {
-        size_t letter = last - 1;
-        while (letter > m_at && isVowelSign(m_text[letter])) --letter;
-        int64_t more = 0;
-        for (size_t i = letter; i < last; ++i) {
-            ZEL_TRY(measure(m_text[i], width));
-            more -= width;
-            ZEL_TRY(measure(atLineEnd(m_text[i]), width));
-            more += width;
-        }
-        const bool fits = taken + more < room || atLineEnd(m_text[letter]) == m_text[letter];
-        if (fits && !isVowelSign(m_text[last])) {
-            std::transform(&m_text[letter], &m_text[last], &m_text[letter], atLineEnd);
-            end = last;
-            break;
+        if (!isVowelSign(m_text[last])) {
+            size_t letter = last - 1;
+            while (letter > m_at && isVowelSign(m_text[letter])) --letter;
+            int64_t more = 0;
+            for (size_t i = letter; i < last; ++i) {
+                ZEL_TRY(measure(m_text[i], width));
+                more -= width;
+                ZEL_TRY(measure(atLineEnd(m_text[i]), width));
+                more += width;
+            }
+            if (taken + more < room || atLineEnd(m_text[letter]) == m_text[letter]) {
+                std::transform(&m_text[letter], &m_text[last], &m_text[letter], atLineEnd);
+                end = last;
+                break;
+            }
         }
         ZEL_TRY(measure(m_text[last - 1], width));
         taken -= width;
