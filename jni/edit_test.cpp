@@ -118,7 +118,7 @@ TEST(EditedPages, KeepShadowsFillsAndTurns) {
               subs{ imgi{ file{@p("demo.jpg")} phtp{#2} } ovlm{ tran{@m(700, 500, 0, 0)} } } }
         objt{ name{cl} tran{@m(1/2400, 1/2400, 500/2400, 700/2400, 20)}
               subs{ imgi{ file{@p("demo.jpg")} phtp{#2} } rctm{ tran{@m(700, 500, 0, 0)} } } }
-        objt{ name{words} tran{@m(1/2400, 1/2400, 0, -1000/2400)}
+        objt{ name{words} tran{@m(1/2400, 1/2400, 0, -1000/2400)} padd{#c08040}
               subs{ txti{ text{@t("By the sea")} font{@f("DejaVu Sans", 150, center)} bdtx{#1} wrpw{@i(2000)}
                           limh{@i(300)} } } })";
     EditedAlbum book(setup);

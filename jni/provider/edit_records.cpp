@@ -119,7 +119,8 @@ EditParts drawParts(IObject& object, const __tag_rect& shown, DiscardedTextures&
     const auto mask = adopt(object.RetainMask());
     const auto layer = adopt(object.RetainLayer());
     record.dropShadow = drawShadow(object, false, discarded);
-    if (object.IsUsePadding() && !isEmpty(record.bounds))
+    // Without a mask a page has no padding, either: a text would stand in a coloured box.
+    if (mask && object.IsUsePadding() && !isEmpty(record.bounds))
         record.padding = cut({record.bounds, plain(object.GetPadding(), discarded), {}}, mask, discarded);
     if (__tag_rect rect{}; layer && layer->GetDspBounds(&rect) && !isEmpty(rect = intersect(rect, shown)))
         record.layer =
