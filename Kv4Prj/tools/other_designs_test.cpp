@@ -246,7 +246,9 @@ TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {
     using enum Cell;
     std::vector<Picture> pictures;
     for (const Cell stamp : {Logo, Sample}) {
-        DesignShop shop({{Empty, stamp}, {Empty, stamp}, {Empty, stamp}, {Empty, stamp}}, {.photos = 1});
+        DesignShop shop({}, {.photos = 1});
+        const std::string page = shop.objectOf(stamp, 0, "cl--bg") + shop.objectsOf({Empty, stamp});
+        shop.writeDesign(shop.templateFile(), {page, page, page, page});
         std::filesystem::copy_file(shop.pictureNamed("logo"), shop.pictureNamed("sample"),
                                    std::filesystem::copy_options::overwrite_existing);
         ASSERT_TRUE(shop.create());

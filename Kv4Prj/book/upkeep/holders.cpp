@@ -37,6 +37,7 @@ __tag_rect wholeSheet(IKv4PrjPage& page) {
 
 // Their distances from the height that stays where it is.
 void zoomObjects(IPage& background, __tag_size sheet, double factor, double shareAbove) {
+    const LocksLifted free(&background);
     const double fixed = (shareAbove - 0.5) * sheet.cy / CPETransInfoHelper::GetPageOnesize(&background);
     for (int32_t index = 0; index < background.GetObjectCount(); ++index) {
         const auto object = adopt(background.RetainSubObject(index));
