@@ -326,7 +326,9 @@ TEST(EditedPages, LeaveLockedWordsToTheirDesigner) {
             text->GetPeObj()->Lock(true);
         }
     }
+    book.events->take();
     book.album->OnClick(482, 680);
+    EXPECT_TRUE(book.events->take().empty()) << "what is typed would be lost";
     book.album->SetText(u"A summer");
     const ProjectGuard project;
     EXPECT_TRUE(editedTextsOn(*cover).empty());

@@ -230,7 +230,7 @@ TEST(OtherDesigns, TakePhotosOnLockedCovers) {
     EXPECT_EQ(layerFileOf(*cells[1]), shop.photos[0]);
 }
 
-TEST(OtherDesigns, LetUsersWriteOverSamplesAndTitles) {
+TEST(OtherDesigns, LetUsersWriteOverAllWords) {
     BookShop shop({.onEveryPage = R"(
         objt{ name{caption} lock{#1} plch{#1} subs{ txti{ text{@t("Your words")} } } }
         objt{ name{title} lock{#1} subs{ txti{ text{@t("Our book")} } } }
@@ -239,7 +239,7 @@ TEST(OtherDesigns, LetUsersWriteOverSamplesAndTitles) {
     HeldObjects texts;
     ASSERT_EQ(adopt(shop.book()->QueryInnerPage(0))->QueryTxtObjs(texts), 3);
     for (IKvPrjObjBase* text : texts)
-        EXPECT_EQ(as<IKvPrjObjText>(text)->SetText(u"Grandma") == 0, isNamed(*text->GetPeObj(), "motto"));
+        EXPECT_TRUE(as<IKvPrjObjText>(text)->SetText(u"Grandma")) << text->GetPeObj()->GetIdentifier();
 }
 
 TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {

@@ -108,7 +108,8 @@ void CDataProvider::OnClick(int32_t x, int32_t y, int32_t page) {
         const PageMap map = m_rooms->project ? PageMap::of(*m_rooms->project) : PageMap();
         const bool isOnCover = map.hasCover() && !map.hasSpreads() && map.documentPageOf(page) == 0;
         const bool isTitle = text && isNamed(*gestures.text, "title");
-        if (!text || (isOnCover && !isTitle && !isNamed(*gestures.text, "text"))) {
+        // What is typed over a locked text would be lost.
+        if (!text || gestures.text->IsLocked() || (isOnCover && !isTitle && !isNamed(*gestures.text, "text"))) {
             gestures.text = {};
             return;
         }
@@ -124,9 +125,7 @@ int32_t CDataProvider::SetText(const char16_t* content) {
         const ProjectGuard project;
         const auto object = std::exchange(m_rooms->gestures.text, {});
         IText* const text = content ? PH::GetText(object) : nullptr;
-        if (!text) return kNoPage;
-        // A designer's locked words stay, and remain his.
-        if (!text->SetText(content)) return kNoPage;
+        if (!text || !text->SetText(content)) return kNoPage;
         // Else another cover or template would not take the words over.
         if (const auto written = wrapOuter(object); auto* const words = as<IKvPrjObjText>(written))
             words->SetTextEdited(!object->BePlaceholder());

@@ -7,11 +7,9 @@ using namespace ProjectEngine;
 
 namespace {
 
-// Cells without a picture, texts with a sample, and the title: each book has its own.
+// Empty cells, and all texts: the words are each book's own.
 bool waitsForUser(IKvPrjObjBase& object) {
-    IObject* text = isKind(&object, kKindText) ? object.GetPeObj() : nullptr;
-    if (text) return text->BePlaceholder() || isNamed(*text, "title");
-    return whosePicture(object) == PictureOf::Nobody;
+    return isKind(&object, kKindText) || whosePicture(object) == PictureOf::Nobody;
 }
 
 // Instead of the group itself and those around it, so that one of them can be free.

@@ -19,7 +19,7 @@ void removeObjectsIf(ProjectEngine::IPage& page, Test goes) {
 // Whether the page's photo layout is the designer's, and not a computed one. Null changes nothing.
 void markThemePage(ProjectEngine::IPage* page, bool designed);
 
-// Some designers lock a whole theme. That keeps what they show, and must not keep photos and titles out.
+// Some designers lock a whole theme. That keeps what they show, and must not keep photos and words out.
 void unlockForUser(IKv4PrjPage& page);
 
 // The property of a photo layout that is 1 while it lies behind the cover's window.
