@@ -222,12 +222,30 @@ TEST(OtherDesigns, TakePhotosOnLockedCovers) {
     using enum Cell;
     const std::vector<Cell> one = {Empty};
     DesignShop shop({one, one, one, one}, {.photos = 5});
-    shop.writeCoverDesign(shop.coverFile(), shop.objectsOf({Logo, Locked}));
-    ASSERT_TRUE(shop.create());
-    const Cells cells = cellsOf(*adopt(shop.book()->QueryCoverPage(0)));
-    ASSERT_EQ(cells.size(), 2u);
-    EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed("logo"));
-    EXPECT_EQ(layerFileOf(*cells[1]), shop.photos[0]);
+    const struct {
+        const char* locked;
+        std::vector<Cell> cells;
+        bool pages, project;
+    } cases[] = {
+        {"cells", {Logo, Locked}, false, false},
+        {"pages", {Sample, Empty}, true, false},
+        {"project", {Sample, Empty}, false, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.locked);
+        shop.writeCoverDesign(shop.coverFile(), shop.objectsOf(c.cells));
+        const auto design = adopt(OpenPeprj(wide(shop.coverFile())));
+        for (int32_t page = 0; page < design->GetPageCount(); ++page) PH::GetSubPage(design, page)->Lock(c.pages);
+        design->Lock(c.project);
+        ASSERT_TRUE(design->Save());
+
+        ASSERT_TRUE(shop.create());
+        const Cells cells = cellsOf(*adopt(shop.book()->QueryCoverPage(0)));
+        ASSERT_EQ(cells.size(), 2u);
+        EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed(c.cells[0] == Logo ? "logo" : "sample"));
+        EXPECT_EQ(layerFileOf(*cells[1]), shop.photos[0]);
+        EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+    }
 }
 
 TEST(OtherDesigns, LetUsersWriteOverAllWords) {

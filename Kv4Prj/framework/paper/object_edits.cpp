@@ -16,9 +16,7 @@ bool waitsForUser(IKvPrjObjBase& object) {
 void lockEachIn(IObject* group) {
     if (!group) return;
     lockEachIn(PH::GetOwner(group));
-    for (int32_t index = 0; group->IsLockFlagOn() && index < group->GetObjectCount(); ++index)
-        PH::GetSub(group, index)->Lock(true);
-    group->Lock(false);
+    moveLockInside(*group);
 }
 
 }  // namespace
@@ -42,6 +40,12 @@ void markThemePage(IPage* page, bool designed) {
     const auto wrapper = adopt(CreateKv4BasePrjPage());
     wrapper->Attach(page);
     wrapper->SetPropInt(u"themepage", designed);
+}
+
+void moveLockInside(IElement& parent) {
+    for (int32_t index = 0; parent.IsLockFlagOn() && index < parent.GetObjectCount(); ++index)
+        adopt(parent.RetainSubObject(index))->Lock(true);
+    parent.Lock(false);
 }
 
 void unlockForUser(IKv4PrjPage& page) {

@@ -21,6 +21,8 @@ void markThemePage(ProjectEngine::IPage* page, bool designed);
 
 // Some designers lock a whole theme. That keeps what they show, and must not keep photos and words out.
 void unlockForUser(IKv4PrjPage& page);
+// From a page or a group to each object in it.
+void moveLockInside(ProjectEngine::IElement& parent);
 
 // The property of a photo layout that is 1 while it lies behind the cover's window.
 inline constexpr char16_t kBehindWindowKey[] = u"PLBkgMode";

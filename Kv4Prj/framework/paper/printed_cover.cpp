@@ -24,7 +24,9 @@ void modifyDemoPictures(IPage& background, IPage& foreground) {
         CQuvStringW file;
         PH::GetPeLayerFileName(object, file);
         CKV4StrTool::MakeLower(file);
-        if (file.Find(u"demo.jpg") >= 0) object->SetIdentifier("fr");
+        if (file.Find(u"demo.jpg") < 0) continue;
+        const LocksLifted free(object.get());
+        object->SetIdentifier("fr");
     }
     for (const auto& cell : cellsOf(*adopt(CreateKv4Page(&foreground)))) {
         const CQuvStringW file = layerFileOf(*cell);
@@ -104,6 +106,16 @@ void makeSingleCover(IProject& document, const char* designName, const char* nam
     layer(*page, *behind, *before);
 }
 
+// A locked page would not be taken apart. What is locked on it stays as it is.
+void moveLocksOntoObjects(IProject& document) {
+    for (int32_t index = 0; index < document.GetPageCount(); ++index) {
+        IPage* page = PH::GetSubPage(&document, index);
+        if (document.IsLockFlagOn()) page->Lock(true);
+        moveLockInside(*page);
+    }
+    document.Lock(false);
+}
+
 void addBlankPageUnlessThere(IProject& document, const char* name) {
     IKv4PrjFactory* factory = objectFactory();
     if (!factory || adopt(document.FindPageByIDRetain(name))) return;
@@ -119,6 +131,7 @@ void addBlankPageUnlessThere(IProject& document, const char* name) {
 bool BKT::PreProcessCustomCover(IKv4Prj* coverProject, int32_t) {
     IProject* document = coverProject ? coverProject->GetPePrj() : nullptr;
     if (!document) return false;
+    moveLocksOntoObjects(*document);
     const auto spread = adopt(document->FindPageByIDRetain("CoverPage-background"));
     if (!spread) return false;
     spread->SetIdentifier(kSpreadCover);
