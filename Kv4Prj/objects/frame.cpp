@@ -43,7 +43,8 @@ int32_t CKvPrjFrameObj::SetLayerFileName(const char16_t* path, int32_t) {
         if (m_photo.GetPropInt(u"iscooperatorpic", 0) != 0) m_photo.SetPropInt(u"iscooperatorpic", 0);
         if (!m_photo.GetPropString(u"ObjCoopGUID").IsEmpty()) m_photo.SetPropString(u"ObjCoopGUID", {});
     }
-    PH::MarkAsUserPhoto(PH::GetLayer(m_photo.GetPeObj()));
+    // A locked cell keeps its picture.
+    if (!m_photo.GetLocked()) PH::MarkAsUserPhoto(PH::GetLayer(m_photo.GetPeObj()));
     return changed;
 }
 

@@ -225,11 +225,12 @@ TEST(OtherDesigns, TakePhotosOnLockedCovers) {
     const struct {
         const char* locked;
         std::vector<Cell> cells;
-        bool pages, project;
+        bool pages, project, isLogoGone;
     } cases[] = {
-        {"cells", {Logo, Locked}, false, false},
-        {"pages", {Sample, Empty}, true, false},
-        {"project", {Sample, Empty}, false, true},
+        {"cells", {Logo, Locked}, false, false, false},
+        {"pages", {Sample, Empty}, true, false, false},
+        {"project", {Sample, Empty}, false, true, false},
+        {"a logo without its file", {Logo, Locked}, false, false, true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.locked);
@@ -238,6 +239,7 @@ TEST(OtherDesigns, TakePhotosOnLockedCovers) {
         for (int32_t page = 0; page < design->GetPageCount(); ++page) PH::GetSubPage(design, page)->Lock(c.pages);
         design->Lock(c.project);
         ASSERT_TRUE(design->Save());
+        if (c.isLogoGone) std::filesystem::remove(shop.pictureNamed("logo"));
 
         ASSERT_TRUE(shop.create());
         const Cells cells = cellsOf(*adopt(shop.book()->QueryCoverPage(0)));
