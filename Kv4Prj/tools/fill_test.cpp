@@ -138,8 +138,8 @@ TEST(BookFill, NamesWhatIsNoPhoto) {
     EXPECT_EQ(log.find(toUtf8(chinese)), log.npos);
 }
 
-TEST(BookFill, PassesOverPagesThatAreNone) {
-    BookShop shop({.photos = 2, .minPages = 1, .maxPages = 1});
+TEST(BookFill, TakesAllPagesBetweenTwoOfTheBook) {
+    BookShop shop({.photos = 3, .minPages = 1, .maxPages = 1});
     std::filesystem::remove(shop.coverFile());
     std::string pages;
     for (const char* name : {"Note", "Page01", "March", "Page03", "Month01"})
@@ -151,11 +151,10 @@ TEST(BookFill, PassesOverPagesThatAreNone) {
     std::string names;
     for (int32_t index = 0; index < shop.book()->GetKvPageCount(); ++index)
         names += pageAt(*shop.book(), index)->GetPePage()->GetIdentifier() + std::string(" ");
-    EXPECT_EQ(names, "Note Page01 Page03 Month01 ");
+    EXPECT_EQ(names, "Note Page01 PageMarch Page03 Month01 ");
     EXPECT_EQ(innerPhotosOf(*shop.book()), shop.photos);
-    for (const char* name : {"Note", "March", "Month01"})
-        EXPECT_NE(log.find("\"" + std::string(name) + "\" is no page"), log.npos) << name;
-    EXPECT_EQ(log.find("\"Page0"), log.npos);
+    for (const auto& [name, isNone] : {std::pair("Note", true), {"March", false}, {"Page03", false}, {"Month01", true}})
+        EXPECT_EQ(log.find("\"" + std::string(name) + "\" is no page") != log.npos, isNone) << name;
 }
 
 TEST(NewPage, IsNeitherTheThemesFirstNorItsLast) {

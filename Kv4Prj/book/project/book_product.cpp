@@ -7,28 +7,9 @@
 
 using namespace ProjectEngine;
 
-namespace {
-
-// Between two pages of the book they would be used, and moved behind its last one. Those before and behind them all are
-// the theme's own cover. The log tells a designer who has meant a page.
-void leaveOutOtherPages(IKv4BookPrj& theme) {
-    if (theme.GetInnerPagesCount() == 0) return;
-    int32_t first, last;
-    theme.GetInnerPagesIndex(first, last);
-    for (int32_t index = theme.GetKvPageCount() - 1; index >= 0; --index) {
-        IPage* page = PH::GetSubPage(theme.GetPePrj(), index);
-        if (BookPageTypeOf(page) != kPageTypeInner || IsBookInnerPage(page)) continue;
-        ZEL_LOG(LogPriority::Error, "template_mgr", "\"%s\" is no page of the book: such names begin with \"Page\"",
-                page->GetIdentifier());
-        if (first < index && index < last) theme.RemovePage(index);
-    }
-}
-
-}  // namespace
-
 int32_t CKv4BookPrj::CreateFromTemplate(const char16_t* templatePath, TemplateFileFilter, const CQuvStringW& name) {
     if (!inner() || !inner()->CreateFromTemplate(templatePath, s_LPFIsPeFileMatch, name)) return 0;
-    leaveOutOtherPages(*this);
+    KPIG::PreProcessDesign(GetPePrj());
     stampProduct();
     return 1;
 }

@@ -121,7 +121,44 @@ bool addBothHolders(IPage& page) {
     return true;
 }
 
+struct PageRange {
+    int32_t first, last;
+    bool has(int32_t index) const { return first <= index && index <= last; }
+};
+
+// From the first page that is an inner one by its name to the last. Without any, they are all that are no covers.
+PageRange rangeOfInnerPages(IProject& design) {
+    const auto rangeOf = [&design](auto isInner) {
+        PageRange range = {0, design.GetPageCount() - 1};
+        while (range.has(range.first) && !isInner(PH::GetSubPage(&design, range.first))) ++range.first;
+        while (range.has(range.last) && !isInner(PH::GetSubPage(&design, range.last))) --range.last;
+        return range;
+    };
+    const PageRange named = rangeOf(IsBookInnerPage);
+    return named.has(named.first) ? named : rangeOf([](IPage* page) {
+        return BookPageTypeOf(page) == kPageTypeInner && !nameBegins(page, "Cover");
+    });
+}
+
+void nameAsInnerPage(IPage& page) {
+    const LocksLifted free(&page);
+    page.SetIdentifier(("Page" + std::string(page.GetIdentifier())).c_str());
+}
+
 }  // namespace
+
+void KPIG::PreProcessDesign(IProject* document) {
+    const PageRange inner = rangeOfInnerPages(*document);
+    for (int32_t i = 0; i < document->GetPageCount(); ++i) {
+        IPage* page = PH::GetSubPage(document, i);
+        if (IsBookInnerPage(page) || BookPageTypeOf(page) != kPageTypeInner) continue;
+        if (inner.has(i))
+            nameAsInnerPage(*page);
+        else
+            ZEL_LOG(LogPriority::Error, "template_mgr", "\"%s\" is no page of the book: such names begin with \"Page\"",
+                    page->GetIdentifier());
+    }
+}
 
 void KPIG::PreProcessTemplatePrj(IProject* document) {
     BOOK_LOG("PreProcessTemplatePrj");

@@ -45,6 +45,7 @@ int32_t countPhotosNeeded(IKvBookModuleInternal& module, int32_t pages, const st
     if (!document) return 0;
     const auto theme = adopt(CreateKv4Prj(document));
 
+    KPIG::PreProcessDesign(document);
     const std::vector<int32_t> cells = cellsOfInnerPages(*theme);
     const PhotoRecords readable = s_FileVec2CellVec(*module.GetFrameWork()->GetKvFileInfoCache(), photos);
     ThemeOrder order = themeOrderFor(module, cells, theme->GetPropInt(u"SubType", 0) == kButterflySubType);
