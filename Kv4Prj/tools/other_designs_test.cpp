@@ -44,6 +44,105 @@ struct DesignShop : BookShop {
     }
 };
 
+// What designers do to the pages of a theme: to none, to some for a reason, or to all alike, which tells nothing about
+// one of them.
+struct Habit {
+    const char* what;
+    Cell first;  // on each page, beside a sample
+    void (*apply)(IProject& theme, IPage& page);
+    bool closesSome;  // where only some pages are so, these take no photos
+};
+
+constexpr Habit kHabits[] = {
+    {"locked cells", Cell::Sample,
+     [](IProject&, IPage& page) {
+         for (const auto& cell : cellsOf(*adopt(CreateKv4Page(&page)))) cell->SetLocked(1);
+     },
+     true},
+    {"locked pages", Cell::Logo, [](IProject&, IPage& page) { page.Lock(true); }, true},
+    {"a locked project", Cell::Logo, [](IProject& theme, IPage&) { theme.Lock(true); }, false},
+    {"names of their own", Cell::Logo, [](IProject&, IPage& page) { page.SetIdentifier("March"); }, false},
+};
+
+enum class Share { None, Some, All };
+bool isAmong(Share share, int32_t page) { return share == Share::All || (share == Share::Some && page % 2 == 1); }
+
+struct HabitShop : DesignShop {
+    static constexpr int32_t kPages = 7;
+
+    HabitShop(BookKind kind, bool calendar)
+        : DesignShop({}, {.kind = kind,
+                          .photos = calendar ? 3 : 8,
+                          .minPages = calendar ? kPages : 4,
+                          .onEveryPage = R"(objt{ name{caption} lock{#1} subs{ txti{ text{@t("June")} } } })"}) {
+        writeTemplate(plainTheme(), std::vector(kPages, 1), kind == BookKind::LayFlat);
+        if (!calendar) return;
+        std::filesystem::remove(coverFile());
+        std::string catalog = readFile(catalogFile());
+        catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
+        writeFile(catalogFile(), catalog);
+        start();
+    }
+    std::string plainTheme() const { return folder / "Themes/plain.prj"; }
+
+    void writeTheme(const Habit& habit, Share share) const {
+        writePages(templateFile(), Design(kPages, {habit.first, Cell::Sample}));
+        const auto theme = adopt(OpenPeprj(wide(templateFile())));
+        for (int32_t page = 0; page < kPages; ++page)
+            if (isAmong(share, page)) habit.apply(*theme, *PH::GetSubPage(theme, page));
+        ASSERT_TRUE(theme->Save());
+    }
+
+    // Each inner page with its number in the theme, what its cells show, and whether its text can be written.
+    std::vector<std::string> look() const {
+        std::vector<std::string> pages;
+        for (const BookPagePtr& page : innerPagesOf(*book())) {
+            std::string& seen = pages.emplace_back(std::to_string(templateIndexOf(*page)));
+            for (const auto& cell : cellsOf(*page)) seen += " " + toUtf8(PathFindFileName(layerFileOf(*cell)));
+            HeldObjects texts;
+            page->QueryTxtObjs(texts);
+            for (IKvPrjObjBase* text : texts) seen += text->GetLocked() ? " locked" : " open";
+        }
+        return pages;
+    }
+};
+
+TEST(OtherDesigns, TakeAllPhotosWhateverTheirPagesHaveInCommon) {
+    constexpr struct {
+        const char* what;
+        BookKind kind;
+        bool calendar;
+    } kBooks[] = {
+        {"printed", BookKind::Printed, false},     {"hard", BookKind::Hard, false},
+        {"window", BookKind::Window, false},       {"lay-flat", BookKind::LayFlat, false},
+        {"canvas", BookKind::PrintedSides, false}, {"calendar", BookKind::Printed, true},
+    };
+    for (const auto& [book, kind, calendar] : kBooks) {
+        HabitShop shop(kind, calendar);
+        for (const Habit& habit : kHabits) {
+            std::vector<std::string> usual;
+            for (const auto& [many, share] :
+                 {std::pair("none", Share::None), {"some", Share::Some}, {"all", Share::All}}) {
+                SCOPED_TRACE(std::string(book) + ", " + habit.what + ": " + many);
+                shop.writeTheme(habit, share);
+                ASSERT_TRUE(shop.create());
+                EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+                const std::vector<std::string> made = shop.look();
+                if (share == Share::None) usual = made;
+                const bool closes = share == Share::Some && habit.closesSome;
+                EXPECT_EQ(closes ? usual : made, usual);
+                for (const BookPagePtr& page : innerPagesOf(*shop.book()))
+                    EXPECT_TRUE(!closes || !isAmong(share, templateIndexOf(*page)) || photosOf(*page).empty());
+
+                ASSERT_TRUE(changeTemplate(shop, shop.plainTheme()));
+                ASSERT_TRUE(changeTemplate(shop, shop.templateFile()));
+                EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+                EXPECT_EQ(shop.look(), made);
+            }
+        }
+    }
+}
+
 TEST(OtherDesigns, KeepTheirSamplesToThemselves) {
     using enum Cell;
     const std::vector<Cell> three(3, Sample);
@@ -218,6 +317,20 @@ TEST(OtherDesigns, TakePhotosIntoLockedGroups) {
     }
 }
 
+TEST(OtherDesigns, TakePhotosIntoLockedAreas) {
+    DesignShop shop({}, {.photos = 5});
+    std::string pages, areas;
+    for (const char* number : {"0", "1", "2", "3"}) {
+        pages += "page{ name{Page" + std::string(number) +
+                 "} sclm{#0} size{@xy(2400, 2400)} subs{ pobj{ name{picturelayout} " +
+                 "lock{#1} tran{@m(1/2400, 1/2400, 0, 0)} pgid{@i(" + number + ")} osiz{@xy(2400, 2400)} } } }\n";
+        areas += "plpg{ sclm{#0} size{@xy(2400, 2400)} subs{" + shop.objectsOf({Cell::Sample, Cell::Sample}) + "} }\n";
+    }
+    ASSERT_EQ(writeProject(shop.templateFile(), "proj{ vrsn{#1} subs{\n" + pages + areas + "} }"), "");
+    ASSERT_TRUE(shop.create());
+    EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+}
+
 TEST(OtherDesigns, TakePhotosOnLockedCovers) {
     using enum Cell;
     const std::vector<Cell> one = {Empty};
@@ -246,6 +359,25 @@ TEST(OtherDesigns, TakePhotosOnLockedCovers) {
         ASSERT_EQ(cells.size(), 2u);
         EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed(c.cells[0] == Logo ? "logo" : "sample"));
         EXPECT_EQ(layerFileOf(*cells[1]), shop.photos[0]);
+        EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+    }
+}
+
+TEST(OtherDesigns, KeepWhatIsLockedOnTheirOwnCover) {
+    using enum Cell;
+    const std::vector<Cell> one = {Sample};
+    DesignShop shop({{Sample, Empty}, one, one, one, one}, {.kind = BookKind::LayFlat, .photos = 6});
+    std::filesystem::remove(shop.coverFile());
+    const auto theme = adopt(OpenPeprj(wide(shop.templateFile())));
+    PH::GetSubPage(theme, 0)->SetIdentifier("Cover");
+    for (const bool project : {false, true}) {
+        theme->Lock(project);
+        for (int32_t page = 0; page < theme->GetPageCount(); ++page) PH::GetSubPage(theme, page)->Lock(!project);
+        ASSERT_TRUE(theme->Save());
+        ASSERT_TRUE(shop.create());
+        const Cells cells = cellsOf(*adopt(shop.book()->QueryCoverPage(0)));
+        ASSERT_EQ(cells.size(), 2u);
+        EXPECT_EQ(toUtf8(layerFileOf(*cells[0])), shop.pictureNamed("sample"));
         EXPECT_EQ(photosOf(*shop.book()), shop.photos);
     }
 }

@@ -149,8 +149,11 @@ void nameAsInnerPage(IPage& page) {
 
 void KPIG::PreProcessDesign(IProject* document) {
     const PageRange inner = rangeOfInnerPages(*document);
+    const bool wasLocked = document->IsLockFlagOn();
+    document->Lock(false);
     for (int32_t i = 0; i < document->GetPageCount(); ++i) {
         IPage* page = PH::GetSubPage(document, i);
+        if (wasLocked && !inner.has(i)) page->Lock(true);
         if (IsBookInnerPage(page) || BookPageTypeOf(page) != kPageTypeInner) continue;
         if (inner.has(i))
             nameAsInnerPage(*page);

@@ -12,8 +12,8 @@ namespace KPIG {
 // Name the photo areas, free the frames, mark the objects as the template's, and split the pages.
 void PreProcessTemplatePrj(ProjectEngine::IProject* document);
 void PreProcessTemplatePage(ProjectEngine::IPage* page);
-// For a design that a book is made from. Designers may name a page by its month: between two inner pages it is one,
-// too, and gets a name that says so.
+// For a design that a book is made from. Under the project's lock no page could be exchanged, so only its covers stay
+// locked. Designers may name a page by its month: between two inner pages it is one, too, and gets a name that says so.
 void PreProcessDesign(ProjectEngine::IProject* document);
 // The split alone. 0, and the page as it was, when it has a background holder, or no holder can be made.
 int32_t SperateFgAndBg(ProjectEngine::IPage* page);

@@ -19,10 +19,14 @@ void markThemePages(IKv4BookPrj& book) {
         if (const auto page = adopt(book.QueryKvPage(index))) markThemePage(page->GetForegroundPage(), true);
 }
 
-// Before anybody works on it. Inner pages are unlocked when they are wrapped.
+// Before anybody works on it. A locked cover keeps its pictures, and takes photos into its empty cells.
 void prepareDesign(IKv4BookPrj& theme) {
     noteDesignersPictures(theme);
-    for (const BookPagePtr& cover : coverPagesOf(theme)) unlockForUser(*cover);
+    unlockForUser(theme);
+    for (const BookPagePtr& cover : coverPagesOf(theme)) {
+        moveLockInside(*cover->GetPePage());
+        unlockForUser(*cover);
+    }
 }
 
 // What the designer laid into a page's foreground moves into a photo layout, so that it can be exchanged as a whole.

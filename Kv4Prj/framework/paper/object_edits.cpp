@@ -1,5 +1,7 @@
 #include "Kv4Prj/framework/paper/object_edits.h"
 
+#include <algorithm>
+
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
 
@@ -12,11 +14,27 @@ bool waitsForUser(IKvPrjObjBase& object) {
     return isKind(&object, kKindText) || whosePicture(object) == PictureOf::Nobody;
 }
 
-// Instead of the group itself and those around it, so that one of them can be free.
-void lockEachIn(IObject* group) {
-    if (!group) return;
-    lockEachIn(PH::GetOwner(group));
-    moveLockInside(*group);
+// Groups and photo areas lock each object in them instead, so that one of these can be free.
+void unlockAround(IObject* object) {
+    if (IObject* group = PH::GetOwner(object)) {
+        unlockAround(group);
+        return moveLockInside(*group);
+    }
+    IPage* page = PH::GetFPage(object);
+    IObject* area = lend(page->RetainPLObject());
+    if (!area) return;
+    unlockAround(area);
+    if (area->IsLockFlagOn()) page->Lock(true);
+    area->Lock(false);
+    moveLockInside(*page);
+}
+
+void unlock(IKvPrjObjBase& wrapper) {
+    IObject* object = wrapper.GetPeObj();
+    PH::Objects parts = {object};
+    PH::EnumSubObjs(object, parts, true);
+    unlockAround(object);
+    for (IObject* part : parts) part->Lock(false);
 }
 
 }  // namespace
@@ -51,12 +69,22 @@ void moveLockInside(IElement& parent) {
 void unlockForUser(IKv4PrjPage& page) {
     KvObjectList objects;
     page.QueryImgTxtObjs(objects);
-    for (const auto& wrapper : adoptAll(objects)) {
-        if (!waitsForUser(*wrapper)) continue;
-        IObject* object = wrapper->GetPeObj();
-        PH::Objects parts = {object};
-        PH::EnumSubObjs(object, parts, true);
-        lockEachIn(PH::GetOwner(object));
-        for (IObject* part : parts) part->Lock(false);
-    }
+    for (const auto& wrapper : adoptAll(objects))
+        if (waitsForUser(*wrapper)) unlock(*wrapper);
+}
+
+void unlockForUser(IKv4Prj& design) {
+    std::vector<CKVAutoPtr<IKv4PrjPage>> pages;
+    for (int32_t index = 0; index < design.GetKvPageCount(); ++index)
+        if (auto page = adopt(design.QueryKvPage(index)); IsBookInnerPage(page->GetPePage())) pages.push_back(page);
+    for (const auto& page : pages) unlockForUser(*page);
+
+    const auto takeNoPhoto = [&pages] {
+        return std::ranges::all_of(pages, [](const auto& page) { return openCellsOf(*page).empty(); });
+    };
+    if (takeNoPhoto())
+        for (const auto& page : pages) page->Lock(0);
+    if (takeNoPhoto())
+        for (const auto& page : pages)
+            for (const auto& cell : cellsOf(*page)) unlock(*cell);
 }

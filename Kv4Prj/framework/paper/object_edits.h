@@ -19,8 +19,13 @@ void removeObjectsIf(ProjectEngine::IPage& page, Test goes) {
 // Whether the page's photo layout is the designer's, and not a computed one. Null changes nothing.
 void markThemePage(ProjectEngine::IPage* page, bool designed);
 
-// Some designers lock a whole theme. That keeps what they show, and must not keep photos and words out.
+// A designer's lock keeps the pictures that he has chosen. It must not keep photos and words out.
+
+// Opens the page's empty cells, and its texts.
 void unlockForUser(IKv4PrjPage& page);
+// The same for all inner pages of a design. Where none of them would take a photo, it is locked as a whole: then the
+// locks of these pages go, and if that doesn't help, those of their cells.
+void unlockForUser(IKv4Prj& design);
 // From a page or a group to each object in it.
 void moveLockInside(ProjectEngine::IElement& parent);
 

@@ -15,13 +15,11 @@ void chooseVariant(IKvBookModuleInternal& module, Rovenqua::IOrderProduct& produ
 }
 
 std::vector<int32_t> cellsOfInnerPages(IKv4Prj& theme) {
+    unlockForUser(theme);
     std::vector<int32_t> cells;
-    for (int32_t index = 0; index < theme.GetKvPageCount(); ++index) {
-        const auto page = adopt(theme.QueryKvPage(index));
-        if (!page || !IsBookInnerPage(page->GetPePage())) continue;
-        unlockForUser(*page);
-        cells.push_back(static_cast<int32_t>(openCellsOf(*page).size()));
-    }
+    for (int32_t index = 0; index < theme.GetKvPageCount(); ++index)
+        if (const auto page = adopt(theme.QueryKvPage(index)); page && IsBookInnerPage(page->GetPePage()))
+            cells.push_back(static_cast<int32_t>(openCellsOf(*page).size()));
     return cells;
 }
 
