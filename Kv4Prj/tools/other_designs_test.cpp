@@ -363,6 +363,28 @@ TEST(OtherDesigns, TakePhotosOnLockedCovers) {
     }
 }
 
+TEST(OtherDesigns, KeepACopyrightLineThatIsLockedByItself) {
+    for (const bool byItself : {true, false}) {
+        SCOPED_TRACE(byItself ? "by itself" : "with its page");
+        BookShop shop;
+        const auto design = adopt(OpenPeprj(wide(shop.coverFile())));
+        IPage* page = PH::GetSubPage(design, 1);
+        IObject* line = PH::FindObjByID(page, "Copyright");
+        ASSERT_TRUE(line && PH::GetText(line)->SetText(u"Made by Meier"));
+        line->Lock(byItself);
+        page->Lock(!byItself);
+        ASSERT_TRUE(design->Save());
+        ASSERT_TRUE(shop.create());
+        for (int change = 0; change < 2; ++change) {
+            const BookPagePtr cover = adopt(shop.book()->QueryCoverPage(0));
+            CQuvStringW words;
+            PH::GetPeTextStr(PH::GetText(PH::FindObjByID(cover->GetForegroundPage(), "Copyright")), words);
+            EXPECT_EQ(toUtf8(words), byItself ? "Made by Meier" : "");
+            ASSERT_TRUE(changeTemplate(shop, shop.templateFile()));
+        }
+    }
+}
+
 TEST(OtherDesigns, KeepWhatIsLockedOnTheirOwnCover) {
     using enum Cell;
     const std::vector<Cell> one = {Sample};

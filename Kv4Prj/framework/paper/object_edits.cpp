@@ -9,9 +9,11 @@ using namespace ProjectEngine;
 
 namespace {
 
-// Empty cells, and all texts: the words are each book's own.
+// Empty cells, and all texts: the words are each book's own. Only a designer's copyright line would be emptied, since
+// each new cover gets the user's name there.
 bool waitsForUser(IKvPrjObjBase& object) {
-    return isKind(&object, kKindText) || whosePicture(object) == PictureOf::Nobody;
+    if (isKind(&object, kKindText)) return !isNamed(*object.GetPeObj(), "Copyright");
+    return whosePicture(object) == PictureOf::Nobody;
 }
 
 // Groups and photo areas lock each object in them instead, so that one of these can be free.

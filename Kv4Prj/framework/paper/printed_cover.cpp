@@ -106,12 +106,16 @@ void makeSingleCover(IProject& document, const char* designName, const char* nam
     layer(*page, *behind, *before);
 }
 
-// A locked page would not be taken apart. What is locked on it stays as it is.
+// A locked page would not be taken apart. What is locked on it stays as it is. The copyright line is a sample for the
+// user's, unless it is locked by itself.
 void moveLocksOntoObjects(IProject& document) {
     for (int32_t index = 0; index < document.GetPageCount(); ++index) {
         IPage* page = PH::GetSubPage(&document, index);
+        IObject* line = PH::FindObjByID(page, "Copyright");
+        const bool isSample = line && !line->IsLockFlagOn();
         if (document.IsLockFlagOn()) page->Lock(true);
         moveLockInside(*page);
+        if (isSample) line->Lock(false);
     }
     document.Lock(false);
 }
