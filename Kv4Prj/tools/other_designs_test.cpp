@@ -143,6 +143,27 @@ TEST(OtherDesigns, TakeAllPhotosWhateverTheirPagesHaveInCommon) {
     }
 }
 
+TEST(OtherDesigns, KeepALogoThatIsLockedInAnotherWayThanAllElse) {
+    constexpr int32_t kLogoPage = 2;
+    for (const bool lockedPages : {false, true}) {
+        SCOPED_TRACE(lockedPages ? "a locked cell among locked pages" : "a locked page among locked cells");
+        DesignShop shop(Design(6, {Cell::Sample}), {.photos = 9});
+        const auto theme = adopt(OpenPeprj(wide(shop.templateFile())));
+        for (int32_t index = 0; index < theme->GetPageCount(); ++index) {
+            IPage* page = PH::GetSubPage(theme, index);
+            if (lockedPages != (index == kLogoPage))
+                page->Lock(true);
+            else
+                cellsOf(*adopt(CreateKv4Page(page))).at(0)->SetLocked(1);
+        }
+        ASSERT_TRUE(theme->Save());
+        ASSERT_TRUE(shop.create());
+        EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+        for (const BookPagePtr& page : innerPagesOf(*shop.book()))
+            EXPECT_TRUE(templateIndexOf(*page) != kLogoPage || photosOf(*page).empty());
+    }
+}
+
 TEST(OtherDesigns, KeepTheirSamplesToThemselves) {
     using enum Cell;
     const std::vector<Cell> three(3, Sample);

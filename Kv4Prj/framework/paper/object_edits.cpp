@@ -84,7 +84,11 @@ void unlockForUser(IKv4Prj& design) {
     const auto takeNoPhoto = [&pages] {
         return std::ranges::all_of(pages, [](const auto& page) { return openCellsOf(*page).empty(); });
     };
-    if (takeNoPhoto())
+    // One page may be locked by itself, among others whose cells are.
+    int32_t moreLockedThanNot = 0;
+    for (const auto& page : pages)
+        if (!cellsOf(*page).empty()) moreLockedThanNot += page->IsLocked() ? 1 : -1;
+    if (moreLockedThanNot > 0 && takeNoPhoto())
         for (const auto& page : pages) page->Lock(0);
     if (takeNoPhoto())
         for (const auto& page : pages)

@@ -24,7 +24,7 @@ void markThemePage(ProjectEngine::IPage* page, bool designed);
 // Opens the page's empty cells, and its texts.
 void unlockForUser(IKv4PrjPage& page);
 // The same for all inner pages of a design. Where none of them would take a photo, it is locked as a whole: then the
-// locks of these pages go, and if that doesn't help, those of their cells.
+// locks of these pages go, if most have one, and if that doesn't help, those of their cells.
 void unlockForUser(IKv4Prj& design);
 // From a page or a group to each object in it.
 void moveLockInside(ProjectEngine::IElement& parent);
