@@ -10,6 +10,14 @@
 
 namespace {
 
+int32_t frontCoversOf(IKv4BookPrj& book) {
+    const auto isInFront = [](const BookPagePtr& cover) {
+        const uint32_t type = cover->GetPageType();
+        return type == kPageTypeSpreadCover || type == kPageTypeOuterFrontCover || type == kPageTypeInnerFrontCover;
+    };
+    return static_cast<int32_t>(std::ranges::count_if(coverPagesOf(book), isInFront));
+}
+
 // The open book while its list of pages is changed. Lay-flat books change by whole spreads, all others by pages.
 class PageList {
 public:
@@ -17,6 +25,8 @@ public:
         if (!m_book) return;
         m_map = PageMap::of(*m_book);
         m_book->GetInnerPagesIndex(m_first, m_last);
+        // Without any, the next one comes between the covers.
+        if (m_first < 0) m_first = frontCoversOf(*m_book), m_last = m_first - 1;
         m_book->BeginReSortPagePaper();
     }
     ~PageList() {
@@ -26,7 +36,7 @@ public:
     PageList& operator=(const PageList&) = delete;
 
     IKv4BookPrj* operator->() const { return m_book; }
-    explicit operator bool() const { return m_book && m_last >= m_first; }
+    explicit operator bool() const { return m_book; }
 
     // Of a document page: how many view pages it is, and the first of them.
     int32_t step() const { return m_map.hasSpreads() ? 2 : 1; }
@@ -55,6 +65,15 @@ public:
         module->GetCurBookMinMaxInnerPages(least, most, false);
         return m_book->GetInnerPagesCount(1) + step() > most;
     }
+    bool insert(int32_t place, IKv4PrjPage* page) const {
+        if (!m_book->InsertPage(place, page)) return false;
+        if (m_last >= m_first) return true;
+        // No other page could lend it its paper.
+        KV4_PAPER paper;
+        m_book->GetPaper(paper);
+        CKvBookDoSetPaperImp(GetModInternal()).DoSetInnerPagePaperInfo(m_book, paper);
+        return true;
+    }
 
 private:
     BookPtr m_book;
@@ -79,7 +98,7 @@ bool CDataProvider::InsertBlankPage(int32_t page) {
     if (!list || list.isOfACalendar() || list.isFull()) return false;
     const int32_t place = list.placeBehind(page);
     const auto blank = adopt(list->CreateNewEmptyPage(place));
-    if (!blank || !list->InsertPage(place, blank)) return false;
+    if (!blank || !list.insert(place, blank)) return false;
     m_rooms->renumber(list.step(), [&](TextureStore& store) { store.insert(list.viewPageOf(place), list.step()); });
     return true;
 }

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Kv4Prj/framework/access.h"
+#include "Kv4Prj/framework/test_pages.h"
 #include "jni/provider/test_pages.h"
 
 #ifdef ZEL_SCREEN
@@ -212,6 +212,36 @@ TEST(PageOrder, LeavesACalendarEachOfItsMonths) {
     EXPECT_EQ(photos(), before);
     EXPECT_TRUE(book.provider->ChangeOrder(3, 4));
     EXPECT_NE(photos(), before);
+}
+
+TEST(PageOrder, GivesABookWithoutInnerPagesNewOnesBetweenItsCovers) {
+    const struct {
+        BookKind kind;
+        const char *emptied, *grown;
+    } cases[] = {{BookKind::Printed, "Sfb", "Sf00b"},
+                 {BookKind::Hard, "FfbB", "Ff00bB"},
+                 {BookKind::PrintedFront, "FffbbB", "Fff00bbB"},
+                 {BookKind::PrintedSides, "FfbB", "Ff00bB"}};
+    for (const auto& [kind, emptied, grown] : cases) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        ProvidedBook book({.kind = kind, .photos = 7});
+        const auto outline = [&] {
+            const ProjectGuard guard;
+            return outlineOf(*book.book());
+        };
+        const auto sizeOfFirst = [&] {
+            const ProjectGuard guard;
+            return adopt(book.book()->QueryInnerPage(0))->GetFullSize();
+        };
+        const __tag_size size = sizeOfFirst();
+        const int32_t first = kind == BookKind::PrintedFront ? 3 : 2;
+        while (book.provider->RemovePage(first)) continue;
+        EXPECT_EQ(outline(), emptied);
+        ASSERT_TRUE(book.provider->InsertBlankPage(2));
+        EXPECT_EQ(sizeOfFirst(), size);
+        EXPECT_TRUE(book.provider->InsertBlankPage(book.provider->GetPageNum() - 2));
+        EXPECT_EQ(outline(), grown);
+    }
 }
 
 TEST(PageOrder, AddsNoBlankPageToACard) {
