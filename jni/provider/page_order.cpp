@@ -57,13 +57,11 @@ public:
         IKvBookModuleInternal* module = GetModInternal();
         return isCalendar(module, productOf(module, m_book->GetProductID()));
     }
-    // A reload would cut what is too much, with its photos.
+    // What the catalogue names no limits for, such as a card, has just the pages of its design.
     bool isFull() const {
-        int32_t least = 0, most = 0;
         IKvBookModuleInternal* module = GetModInternal();
-        if (!module) return true;
-        module->GetCurBookMinMaxInnerPages(least, most, false);
-        return m_book->GetInnerPagesCount(1) + step() > most;
+        const PageLimits limits = module ? pageLimitsOf(*module) : PageLimits();
+        return !limits.areGiven() || m_book->GetInnerPagesCount(1) + step() > limits.most;
     }
     bool insert(int32_t place, IKv4PrjPage* page) const {
         if (!m_book->InsertPage(place, page)) return false;

@@ -244,6 +244,11 @@ TEST(PageOrder, GivesABookWithoutInnerPagesNewOnesBetweenItsCovers) {
     }
 }
 
+TEST(PageOrder, AddsPagesWhereOnlyTheFewestAreGiven) {
+    ProvidedBook book({.photos = 7, .minPages = 4, .maxPages = 0});
+    EXPECT_TRUE(book.provider->InsertBlankPage(3));
+}
+
 TEST(PageOrder, AddsNoBlankPageToACard) {
     ProvidedBook book({.photos = 4, .minPages = 1, .maxPages = 1});
     for (int page = 0; page < book.provider->GetPageNum(); ++page) EXPECT_FALSE(book.provider->InsertBlankPage(page));
