@@ -18,7 +18,6 @@ int32_t CSmartBookMgr::CreateItems(const char16_t* path) {
     LOG_COUNT("count=%d", m_pProductMgr->GetCount());
     for (int32_t index = 0; index < m_pProductMgr->GetCount(); ++index) {
         const tagKVProductInfo& product = *m_pProductMgr->GetProdInfo(index);
-        if (product.vecTemplates.empty()) return 0;
         LOG_COUNT("Templates count=%d", static_cast<int>(product.vecTemplates.size()));
         for (size_t i = 0; i < product.vecTemplates.size(); ++i) {
             const _tagDefaultTemplateInfo& info = product.vecTemplates[i];

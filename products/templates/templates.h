@@ -91,8 +91,7 @@ public:
     explicit CSmartBookMgr(IProductsHost* host = nullptr) : m_pProductMgr(std::make_unique<CProductMgr>(host)) {}
     virtual ~CSmartBookMgr() = default;
 
-    // The number of items. The same path is read again only when there are none. A product without templates ends the
-    // list with the answer 0; the items before it stay.
+    // The number of items. The same path is read again only when there are none.
     int32_t CreateItems(const char16_t* path);
     // Null outside the list; valid until that changes.
     tagSmartBookItem* GetItem(int32_t index);

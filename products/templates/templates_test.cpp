@@ -57,12 +57,14 @@ TEST_F(Templates, ReadsTemplatesAndTheirStyles) {
                   venderskuid="a" style="%contents%\t\s.xml"><TGUID>G</TGUID><music id="4"/></template>
                 <template name="two" file="two.prj" venderskuid="A" style="%contents%/t/s.xml"/>
                 <template name="lost" file="lost.prj" venderskuid="unknown" theme="Travel"/></templates></product>
-                <product name="None"/><product><templates><template/></templates></product></p>)");
+                <product name="None"/><product><templates><template/></templates></product><product name="Cards"><templates>
+                <template name="three" file="three.prj" venderskuid="A"/></templates></product></p>)");
     writeFile(folder / "t/s.xml", R"(<s><Project Name="x" File=".\blue" BGColor="255,128,0" BGFile="./bg.jpg"/>
                 <Project File="./" BGColor="300,0,0"/><Project BGColor="1,2,3,4"/></s>)");
-    EXPECT_EQ(books.CreateItems(path("products.xml").c_str()), 0) << "a product without templates ends the list";
-    ASSERT_TRUE(books.GetItem(1));
-    EXPECT_FALSE(books.GetItem(2));
+    EXPECT_EQ(books.CreateItems(path("products.xml").c_str()), 3);
+    ASSERT_TRUE(books.GetItem(2));
+    EXPECT_EQ(books.GetItem(2)->strProdName, u"Cards") << "a product without templates hides none";
+    EXPECT_FALSE(books.GetItem(3));
     EXPECT_FALSE(books.GetItem(-1));
 
     ASSERT_EQ(books.FindItemByTheme(item, u"TRAVEL"), 1);
