@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -90,7 +91,8 @@ TEST(ThemePlan, LeavesNoPhotoOutAndRepeatsNeitherFirstPageNorLast) {
                     const ThemeOrder order = {cells, photos, kPagesByPhotos, 8, 16, kind == kLayFlat, kind == kWindow};
                     const ThemePlan plan = planTheme(order);
                     const size_t printed = plan.size() * (order.layFlat ? 2 : 1);
-                    const bool kept = cellsOf(order, plan) >= photos || printed == 16;
+                    const bool growsInVain = std::ranges::count(cells.begin() + 1, cells.end() - 1, 0) == pages - 2;
+                    const bool kept = cellsOf(order, plan) >= photos || printed == (growsInVain ? 8 : 16);
                     const bool again = std::ranges::count(plan.begin() + 1, plan.end(), 0) > 0 ||
                                        std::ranges::count(plan.begin(), plan.end() - 1, pages - 1) > 0;
                     ASSERT_TRUE(kept && printed <= 16 && printed % 2 == 0 && !again)
@@ -99,6 +101,19 @@ TEST(ThemePlan, LeavesNoPhotoOutAndRepeatsNeitherFirstPageNorLast) {
                 }
         }
     EXPECT_EQ(plans, 157440);
+}
+
+TEST(ThemePlan, WaitsForNoCellThatNeverComes) {
+    for (const std::vector<int32_t>& cells :
+         {std::vector<int32_t>{1, 0, 0, 1}, {0, 0, 0, 0}, {2, 0, 0, 0}, {0, 0, 0, 0, 2}})
+        for (const bool layFlat : {false, true}) {
+            const ThemePlan plan = planTheme({.cells = cells,
+                                              .photos = 12,
+                                              .minPages = 20,
+                                              .maxPages = std::numeric_limits<int32_t>::max(),
+                                              .layFlat = layFlat});
+            EXPECT_EQ(plan.size(), layFlat ? 10 : 20) << testing::PrintToString(cells);
+        }
 }
 
 }  // namespace

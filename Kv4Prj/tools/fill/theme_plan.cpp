@@ -113,11 +113,13 @@ ThemePlan draftTheme(const ThemeOrder& order) {
     const bool byPhotos = order.pages < 0;
     const int32_t least = order.minPages / printedEach, most = (byPhotos ? order.maxPages : order.pages) / printedEach;
 
+    // Blank pages never bring the surplus down.
+    const bool pagesTakePhotos = std::ranges::any_of(order.cells.subspan(1, last - 1), [](int32_t n) { return n > 0; });
     ThemePlan plan = {0, last};
     int32_t surplus = surplusOf(order, plan);
     const auto wantsMore = [&] {
         const auto count = static_cast<int32_t>(plan.size());
-        return count + step <= most && (!byPhotos || surplus > 0 || count < least);
+        return count + step <= most && (!byPhotos || (surplus > 0 && pagesTakePhotos) || count < least);
     };
     for (int32_t next = 1; wantsMore();) {
         for (int32_t added = 0; added < step; ++added) {
