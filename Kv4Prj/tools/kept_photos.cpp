@@ -76,7 +76,9 @@ void keepPhotos(IKvBookModuleInternal& module, IKv4BookPrj& book, const Photos& 
                          [&](const CQuvStringW& photo) { return std::ranges::count(shown, photo) == 0; });
     for (const BookPagePtr& page : innerPagesOf(book)) fillCells(freeCellsOf(*page), missing);
 
-    while (!missing.empty() && book.GetInnerPagesCount(1) + 2 <= pageLimitsOf(module).most) {
+    // A calendar would get two of its months again.
+    const bool grows = !isCalendar(&module, productOf(&module, book.GetProductID()));
+    while (grows && !missing.empty() && book.GetInnerPagesCount(1) + 2 <= pageLimitsOf(module).most) {
         const size_t before = missing.size();
         const BookPages spread = makeSpread(module, book, static_cast<int32_t>(before));
         // On a page that nobody has worked on, any picture is the designer's.
