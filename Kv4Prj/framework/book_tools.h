@@ -120,8 +120,8 @@ private:
     IKvBookModuleInternal* m_module;
 };
 
-// Puts a book on a product's paper: its inner pages, its cover, its number of pages. 0, and the book stays, for a
-// product that is bound in the other way.
+// Puts a book on a product's paper: its inner pages, its cover, and for a new product its number of pages. 0, and the
+// book stays, for a product that is bound in the other way.
 //
 // Each entry takes a KV4_PAPER* whose product id names the product, and fills in the rest. The second argument is an
 // IKv4Prj*, or one of the two numbers below. No undo node comes back.
@@ -149,7 +149,7 @@ private:
     void _UpdateFirstInnerPageForCover(IKv4BookPrj& book, const KV4_PAPER& paper, bool wasBehindWindow);
     void _ApplyCoverToBook(const KV4_PAPER& paper, IKv4BookPrj& book, Work work);
     bool replaceCover(IKv4BookPrj& book, Rovenqua::IOrderProduct& product);
-    void _LimitInnerPageCount(IKv4BookPrj& book, const KV4_PAPER& paper);
+    void _LimitInnerPageCount(IKv4BookPrj& book, const KV4_PAPER& paper, bool mayLosePages);
 
     IKvBookModuleInternal* m_module;
 };

@@ -115,21 +115,24 @@ TEST_F(SetPaper, MayLeaveTheCoverAlone) {
 TEST_F(SetPaper, KeepsTheNumberOfPagesWithinTheProducts) {
     BookShop shop({.photos = 18, .minPages = 4, .maxPages = 10});
     // The book is older than the limits.
-    const auto limited = [&](int32_t pages, int32_t (IDoToolBase::*entry)(uintptr_t, intptr_t)) {
+    const auto limited = [&](int32_t pages, BookKind to, int32_t (IDoToolBase::*entry)(uintptr_t, intptr_t)) {
         EXPECT_NE(shop.create(), nullptr);
         while (shop.book()->GetInnerPagesCount() > pages) shop.book()->RemoveInnerpage(0);
         while (shop.book()->GetInnerPagesCount() < pages) {
             const BookPagePtr first = adopt(shop.book()->QueryInnerPage(0));
             shop.book()->InsertInnerPage(-1, cloneOf(*first));
         }
-        change(shop, BookKind::Printed, entry);
+        change(shop, to, entry);
         return shop.book()->GetInnerPagesCount();
     };
-    EXPECT_EQ(limited(14, nullptr), 10);
-    EXPECT_EQ(limited(14, &IDoToolBase::DoForCoverFirst), 14);
-    EXPECT_EQ(limited(2, nullptr), 2);
-    EXPECT_EQ(limited(0, nullptr), 4);
-    EXPECT_EQ(limited(2, &IDoToolBase::DoForV3), 4);
+    for (const auto entry : {decltype(&IDoToolBase::DoForV3)(nullptr), &IDoToolBase::DoForV3}) {
+        EXPECT_EQ(limited(14, BookKind::Tall, entry), 10);
+        EXPECT_EQ(limited(14, BookKind::Printed, entry), 14) << "no photo goes unless the book changes its product";
+    }
+    EXPECT_EQ(limited(14, BookKind::Tall, &IDoToolBase::DoForCoverFirst), 14);
+    EXPECT_EQ(limited(2, BookKind::Printed, nullptr), 2);
+    EXPECT_EQ(limited(0, BookKind::Printed, nullptr), 4);
+    EXPECT_EQ(limited(2, BookKind::Printed, &IDoToolBase::DoForV3), 4);
 }
 
 TEST_F(SetPaper, KeepsTheSpreadsWhenTheProductHasNoLimits) {

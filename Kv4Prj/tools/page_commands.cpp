@@ -137,8 +137,9 @@ private:
         if (innerIndex == 0 && book.IsFirstInnerPageFixed()) innerIndex = 1;
 
         PageEdit edit(book);
+        const int32_t pagesBefore = book.GetInnerPagesCount(1);
         if (!book.InsertInnerPage(innerIndex, page)) return false;
-        LimitInnerPageCount(book);
+        LimitInnerPageCount(book, pagesBefore);
         // In a full book an empty page may have gone again at once.
         if (const int32_t index = book.GetPageIndex(page); index >= 0) book.SetCurPageIndex(index);
         return edit.finish(innerIndex, undo);
@@ -159,13 +160,14 @@ private:
         if (index == book.GetInnerPagesCount() - 1 && endsWithFixedPage(book)) return false;
 
         PageEdit edit(book);
+        const int32_t pagesBefore = book.GetInnerPagesCount(1);
         if (!book.RemoveInnerpage(index)) return false;
-        LimitInnerPageCount(book);
+        LimitInnerPageCount(book, pagesBefore);
         return edit.finish(index, undo);
     }
 
-    void LimitInnerPageCount(IKv4BookPrj& book) {
-        const int32_t most = pageLimitsOf(*m_module).most;
+    void LimitInnerPageCount(IKv4BookPrj& book, int32_t pagesBefore) {
+        const int32_t most = pageLimitsOf(*m_module, pagesBefore).most;
         const int32_t printed = book.GetInnerPagesCount(1), sides = printedSidesOfAPage(book);
         if (printed > most) {
             const int32_t surplus = (printed - most) / sides;

@@ -41,11 +41,12 @@ bool shrink(IKv4BookPrj& book, int32_t end, int32_t count) {
 
 }  // namespace
 
-PageLimits pageLimitsOf(IKvBookModuleInternal& module) {
+PageLimits pageLimitsOf(IKvBookModuleInternal& module, int32_t pagesBefore) {
     PageLimits limits;
     module.GetCurBookMinMaxInnerPages(limits.least, limits.most, false);
     // A product answers one page for what the catalogue leaves out.
     if (limits.most <= 1) limits.most = PageLimits::kNoMost;
+    limits.most = std::max(limits.most, pagesBefore);
     return limits;
 }
 

@@ -140,7 +140,8 @@ struct PageLimits {
     int32_t least = 0, most = kNoMost;
     bool areGiven() const { return least > 1 || most < kNoMost; }
 };
-PageLimits pageLimitsOf(IKvBookModuleInternal& module);
+// A book that has had more pages, since the shop has lowered the limit after it was made, may have as many again.
+PageLimits pageLimitsOf(IKvBookModuleInternal& module, int32_t pagesBefore = 0);
 
 class CDoChangeBookInnerPagesNum : public KvObject<IDoToolBase> {
 public:

@@ -24,6 +24,11 @@ bool hasPrintedCoverOf(IKv4BookPrj& book, IOrderProduct& product) {
     return product.IsPrintedCover();
 }
 
+// Only that may cost a book pages. One with more than its own product allows is older than the limit.
+bool changesProduct(IKv4BookPrj& book, IOrderProduct* product) {
+    return product && product->GetID() != book.GetProductID();
+}
+
 // Whoever fits the book anew starts from it.
 void noteOwnPaper(IKv4BookPrj& book, KV4_PAPER paper) {
     if (isOldFormat(book)) paper.bindingWidth = 0;
@@ -48,18 +53,20 @@ int32_t CKvBookDoSetPaperImp::DoForNoCover(uintptr_t paper, intptr_t book) { ret
 int32_t CKvBookDoSetPaperImp::run(uintptr_t paperAddress, intptr_t which, Work work) {
     auto* paper = reinterpret_cast<KV4_PAPER*>(paperAddress);
     if (!paper || !m_module) return 0;
-    if (const ProductPtr product = productOf(m_module, paper->specId)) takePaperFrom(*product, *paper);
+    const ProductPtr product = productOf(m_module, paper->specId);
+    if (product) takePaperFrom(*product, *paper);
     const bool current = which == kCurrentBook || which == kCurrentBookSwitched;
     const BookPtr book = givenOrCurrentBook(current ? nullptr : reinterpret_cast<IKv4Prj*>(which), m_module);
-    if (!book || !book->GetPePrj() || !hasBindingOf(*book, productOf(m_module, paper->specId))) return 0;
+    if (!book || !book->GetPePrj() || !hasBindingOf(*book, product)) return 0;
 
+    const bool mayLosePages = changesProduct(*book, product);
     const std::vector<CQuvStringW> photos = userPhotosIn(*book);
     setInnerPapers(*book, *paper);
     if (work != Work::NoCover) {
         _ApplyCoverToBook(*paper, *book, work);
         BKT(m_module).UpdateBookTitleAndCopyright(currentBook(m_module), true);
     }
-    if (work != Work::CoverFirst) _LimitInnerPageCount(*book, *paper);
+    if (work != Work::CoverFirst) _LimitInnerPageCount(*book, *paper, mayLosePages);
     noteOwnPaper(*book, *paper);
     keepPhotos(*m_module, *book, photos);
     BKT(m_module).FitSpine(book);
@@ -71,14 +78,16 @@ int32_t CKvBookDoSetPaperImp::DoForV3(uintptr_t paperAddress, intptr_t project) 
     const auto* paper = reinterpret_cast<const KV4_PAPER*>(paperAddress);
     const BookPtr book = asBook(reinterpret_cast<IKv4Prj*>(project));
     if (!paper || !book || !book->GetPePrj() || !m_module) return 0;
-    if (!hasBindingOf(*book, productOf(m_module, paper->specId))) return 0;
+    const ProductPtr product = productOf(m_module, paper->specId);
+    if (!hasBindingOf(*book, product)) return 0;
+    const bool mayLosePages = changesProduct(*book, product);
     setInnerPapers(*book, *paper);
     _ApplyCoverToBook(*paper, *book, Work::All);
     if (!BKT(m_module).UpdateBookTitleAndCopyright(book, false)) return 0;
 
     const auto [least, most] = pageLimitsOf(*m_module);
     const int32_t pages = book->GetInnerPagesCount();
-    if (pages >= least && pages <= most) return 0;
+    if (pages >= least && (pages <= most || !mayLosePages)) return 0;
     CDoChangeBookInnerPagesNum(m_module).SetBookNewInnerNum(book, pages > most ? most : least, false);
     return 1;
 }
@@ -131,10 +140,10 @@ bool CKvBookDoSetPaperImp::replaceCover(IKv4BookPrj& book, IOrderProduct& produc
 }
 
 // A book below the product's minimum stays as it is, unless it has no page at all.
-void CKvBookDoSetPaperImp::_LimitInnerPageCount(IKv4BookPrj& book, const KV4_PAPER& paper) {
+void CKvBookDoSetPaperImp::_LimitInnerPageCount(IKv4BookPrj& book, const KV4_PAPER& paper, bool mayLosePages) {
     const auto [least, most] = pageLimitsOf(*m_module);
     const int32_t pages = book.GetInnerPagesCount(1);
-    if (pages > most) {
+    if (pages > most && mayLosePages) {
         CDoChangeBookInnerPagesNum(m_module).SetBookNewInnerNum(&book, most, false);
     } else if (pages <= 0 && CDoChangeBookInnerPagesNum(m_module).SetBookNewInnerNum(&book, least, false)) {
         // There was no page whose paper the new ones could take.
