@@ -6,7 +6,6 @@
 
 #include "Kv4Prj/framework/log.h"
 #include "foundation/files.h"
-#include "foundation/paths.h"
 #include "jni/project_lock.h"
 #include "jni/provider/page_renderer.h"
 #include "jni/provider/rooms.h"
@@ -20,9 +19,7 @@ constexpr uint32_t kPauseAfterStep = 100, kBetweenLooksForPhotos = 2000;  // mil
 std::vector<CQuvStringW> missingPhotosOf(IKv4PrjPage& page) {
     std::vector<CQuvStringW> photos;
     page.GetUserImgFiles(photos);
-    std::erase_if(photos, [](const CQuvStringW& photo) {
-        return photo.IsEmpty() || CKvPath::IsUserImgDemo(photo) || PathFileExists(photo);
-    });
+    std::erase_if(photos, [](const CQuvStringW& photo) { return photo.IsEmpty() || PathFileExists(photo); });
     return photos;
 }
 

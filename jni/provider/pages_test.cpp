@@ -174,9 +174,13 @@ private:
 
 // A memory card may be put in at any moment.
 TEST(ProvidedPages, ShowAPhotoThatComesBackWhileTheyAreDrawnOrLeft) {
-    constexpr int32_t kPage = 6, kFarPage = 28;
+    constexpr int32_t kPage = 6, kFarPage = 28, kPhoto = 2 * kPage - 3;
     for (const char* when : {"while they are drawn", "after they were left"}) {
-        ProvidedBook book({.cells = {2, 2, 2, 2}, .photos = 61});
+        ProvidedBook book({.cells = {2, 2, 2, 2}, .photos = 61}, [](BookFiles& files) {
+            // Also one that is called like what an empty cell shows.
+            std::filesystem::create_directories(files.folder / "Photos/trip");
+            files.photos[kPhoto] = files.addPhoto("trip/demo.jpg", kPhoto);
+        });
         const auto lookAt = [&](int32_t page) {
             book.provider->SetVisiblePages(page, page + 1);
             return book.arrives(page);
@@ -185,8 +189,7 @@ TEST(ProvidedPages, ShowAPhotoThatComesBackWhileTheyAreDrawnOrLeft) {
         // The engine keeps the last pages, and has their files open.
         for (int32_t page = 12; page <= kFarPage; ++page) ASSERT_TRUE(lookAt(page));
 
-        const int first = 2 * kPage - 3;
-        const std::string photo = toUtf8(book.photos[first].View()), away = photo + ".away";
+        const std::string photo = toUtf8(book.photos[kPhoto].View()), away = photo + ".away";
         const auto putBack = [&] { std::filesystem::rename(away, photo); };
         std::filesystem::rename(photo, away);
         if (std::string_view(when) == "while they are drawn") {
@@ -199,7 +202,7 @@ TEST(ProvidedPages, ShowAPhotoThatComesBackWhileTheyAreDrawnOrLeft) {
             ASSERT_TRUE(lookAt(kPage));
         }
         const auto isBack = [&] {
-            return hasColor(book.pageAt(kPage), book.width / 4, book.height / 2, BookFiles::colorOf(first));
+            return hasColor(book.pageAt(kPage), book.width / 4, book.height / 2, BookFiles::colorOf(kPhoto));
         };
         EXPECT_TRUE(book.eventually(isBack)) << when;
     }
