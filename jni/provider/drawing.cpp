@@ -1,6 +1,8 @@
 // The thread that draws the pages.
 
 #include <algorithm>
+#include <ctime>
+#include <iterator>
 #include <map>
 #include <set>
 
@@ -16,15 +18,31 @@ namespace {
 
 constexpr uint32_t kPauseAfterStep = 100, kBetweenLooksForPhotos = 2000;  // milliseconds
 
-std::vector<CQuvStringW> missingPhotosOf(IKv4PrjPage& page) {
-    std::vector<CQuvStringW> photos;
-    page.GetUserImgFiles(photos);
-    std::erase_if(photos, [](const CQuvStringW& photo) { return photo.IsEmpty() || PathFileExists(photo); });
+std::optional<FileStamp> stampOf(const CQuvStringW& photo) { return ::stampOf(toUtf8(photo.View())); }
+
+bool isAway(const DrawnPhoto& photo) { return !photo.stamp; }
+
+// Somebody may still be writing it. By a clock that is ahead, it has a time to come.
+bool isYoung(const FileStamp& file) { return file.seconds > std::time(nullptr) - int64_t{kSecondsUntilWhole}; }
+
+DrawnPhotos photosFoundOn(IKv4PrjPage& page, const DrawnPhotos& awaited) {
+    std::vector<CQuvStringW> paths;
+    page.GetUserImgFiles(paths);
+    DrawnPhotos photos;
+    for (const CQuvStringW& path : paths) {
+        if (path.IsEmpty()) continue;
+        const std::optional<FileStamp> stamp = stampOf(path);
+        // Whatever time its file has, one that is just coming back may not be whole.
+        const bool isLate = !stamp || isYoung(*stamp) || std::ranges::count(awaited, path, &DrawnPhoto::path) > 0;
+        photos.push_back({path, stamp, isLate, MGetCurTimeStamp()});
+    }
     return photos;
 }
 
-bool isAnyThere(const auto& photos) {
-    return std::ranges::any_of(photos, [](const CQuvStringW& photo) { return PathFileExists(photo); });
+// One that has gone since may still be on the picture.
+bool hasChanged(const DrawnPhoto& photo) {
+    const std::optional<FileStamp> now = stampOf(photo.path);
+    return now && now != photo.stamp;
 }
 
 }  // namespace
@@ -73,9 +91,9 @@ bool CDataProvider::Rooms::waitForTask() {
             while (!ended && !looksForPhotos && !photoInNeed() && !nextTask() &&
                    !(queue.preparing && queue.visible.isKnown())) {
                 // Somebody may look at the page until its photo is back.
-                const bool lacksPhotos = std::ranges::any_of(stores, &TextureStore::lacksPhotos);
-                lock.Wait(lacksPhotos ? kBetweenLooksForPhotos : 0);
-                looksForPhotos |= lacksPhotos;
+                const bool awaitsPhotos = std::ranges::any_of(stores, &TextureStore::awaitsPhotos);
+                lock.Wait(awaitsPhotos ? kBetweenLooksForPhotos : 0);
+                looksForPhotos |= awaitsPhotos;
             }
             if (ended) return false;
             if (looksForPhotos) continue;
@@ -88,25 +106,30 @@ bool CDataProvider::Rooms::waitForTask() {
     }
 }
 
-// A memory card may be out for a while, and a photo that is synchronised may come late.
+// A memory card may be out for a while, and a photo that is synchronised may come late, and bit by bit.
 void CDataProvider::Rooms::lookForPhotos() {
-    std::map<int32_t, std::set<CQuvStringW>> missing;  // of each page
+    std::map<int32_t, DrawnPhotos> late;  // of each page
     {
         const CSimpleLock guard(&lock);
         if (!std::exchange(looksForPhotos, false)) return;
-        for (TextureStore* store : stores)
-            for (int32_t page = 0; page < store->count(); ++page)
-                if (const PageTexture& texture = *store->find(page); texture.lacksPhotos())
-                    missing[page].insert(texture.missing.begin(), texture.missing.end());
+        for (TextureStore* store : stores) store->findLatePhotos(MGetCurTimeStamp(), late);
     }
-    bool areBack = false;
-    for (const auto& [page, photos] : missing) {
-        if (!isAnyThere(photos)) continue;
-        door.InvalidatePage(page);
-        areBack = true;
+    std::set<std::u16string_view> changed;
+    for (auto& [page, photos] : late) {
+        std::erase_if(photos, [](const DrawnPhoto& photo) { return !hasChanged(photo); });
+        for (const DrawnPhoto& photo : photos) changed.insert(photo.path.View());
+        if (!photos.empty()) door.InvalidatePage(page);
     }
+    if (changed.empty()) return;
     const CSimpleLock guard(&lock);
-    if (areBack) searchFacesAround();
+    // What fingers move was made of the old file.
+    for (EditPage& edited : sides)
+        for (EditObject& object : edited.objects)
+            if (changed.contains(object.file)) {
+                object.content = {};
+                object.lacksWhole = true;
+            }
+    searchFacesAround();
 }
 
 void CDataProvider::Rooms::drawNext() {
@@ -136,10 +159,11 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
     TextureStore& store = task.kind == PageTask::Thumbnail ? thumbnails : pages;
     PageSize size;
     PageRange visible;
+    DrawnPhotos awaited, photos;
     bool withFaces;
     {
         const CSimpleLock held(&lock);
-        store.begin(task.page);
+        awaited = store.begin(task.page);
         size = task.kind == PageTask::Thumbnail ? thumbnailSize() : pageSize;
         withFaces = placeFaces;
         const bool isPage = task.kind == PageTask::Page;
@@ -157,7 +181,6 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
     };
     PageMap::ViewPages views = {kNoPage, task.page};
     DrawnPages drawn;
-    std::vector<CQuvStringW> missing;
     if (const OpenPage open = book ? openPage(*book, PageMap::of(*book), task.page, size) : OpenPage()) {
         views = open.views;
         if (open.isSpread()) {
@@ -165,20 +188,21 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
             store.begin(views.left == task.page ? views.right : views.left);
         }
         // One that comes back meanwhile may not be on the picture yet.
-        missing = missingPhotosOf(*open.page);
-        if (goesOn && isAnyThere(leftOut)) open.document()->CancelRequest();
+        photos = photosFoundOn(*open.page, awaited);
+        if (goesOn && std::ranges::any_of(halfDrawn, hasChanged)) open.document()->CancelRequest();
         drawn = drawPage(open, withFaces, goesOn, stops);
-        for (CQuvStringW& photo : missingPhotosOf(*open.page)) missing.push_back(std::move(photo));
-        if (interrupted) leftOut = missing;
+        std::ranges::copy_if(photosFoundOn(*open.page, awaited), std::back_inserter(photos), isAway);
+        if (interrupted) halfDrawn = photos;
         // The document would hand out a page without its photos also when they are back.
-        if (isDrawnInVain || (!interrupted && !missing.empty())) open.document()->CancelRequest();
+        if (isDrawnInVain || (!interrupted && std::ranges::any_of(photos, isAway))) open.document()->CancelRequest();
         if (task.kind == PageTask::Page) refreshMoved(views);
     }
+    std::erase_if(photos, [](const DrawnPhoto& photo) { return !photo.isLate; });
     const CSimpleLock held(&lock);
     if (interrupted)
         for (const int32_t page : {views.left, views.right}) store.invalidate(page);
-    if (!store.put(views.left, std::move(drawn.left), missing)) views.left = kNoPage;
-    if (!store.put(views.right, std::move(drawn.right), missing)) views.right = kNoPage;
+    if (!store.put(views.left, std::move(drawn.left), photos)) views.left = kNoPage;
+    if (!store.put(views.right, std::move(drawn.right), photos)) views.right = kNoPage;
     return views;
 }
 

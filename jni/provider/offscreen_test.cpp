@@ -146,6 +146,24 @@ TEST(TextureStore, DropsPicturesThatAreOutOfDateWhenTheyArrive) {
     EXPECT_TRUE(page.isDue());
 }
 
+TEST(TextureStore, AwaitsAPhotoUntilItHasRested) {
+    DiscardedTextures discarded;
+    TextureStore store(discarded);
+    store.setCount(1);
+    store.begin(0);
+    const FileStamp ahead = {.seconds = INT64_MAX};
+    store.put(0, PagePixels(1, 1), {{u"away", {}, true, 1000}, {u"young", ahead, true, 1000}});
+    const auto awaited = [&](uint32_t now) {
+        std::map<int32_t, DrawnPhotos> late;
+        store.findLatePhotos(now, late);
+        return late[0].size();
+    };
+    EXPECT_EQ(awaited(2000), 2u);
+    EXPECT_EQ(awaited(60'000), 2u) << "a last look";
+    EXPECT_EQ(awaited(62'000), 1u);
+    EXPECT_EQ(awaited(1'000'000), 1u);
+}
+
 TEST(FaceTasks, TakeTheOldestPhotoInSight) {
     FaceTasks tasks;
     tasks.add(u"seen before", kFacesInSight);

@@ -175,12 +175,15 @@ private:
 // A memory card may be put in at any moment.
 TEST(ProvidedPages, ShowAPhotoThatComesBackWhileTheyAreDrawnOrLeft) {
     constexpr int32_t kPage = 6, kFarPage = 28, kPhoto = 2 * kPage - 3;
-    for (const char* when : {"while they are drawn", "after they were left"}) {
+    for (const std::string_view when :
+         {"while they are drawn", "after they were left", "while they are drawn with half of it"}) {
         ProvidedBook book({.cells = {2, 2, 2, 2}, .photos = 61}, [](BookFiles& files) {
             // Also one that is called like what an empty cell shows.
             std::filesystem::create_directories(files.folder / "Photos/trip");
             files.photos[kPhoto] = files.addPhoto("trip/demo.jpg", kPhoto);
         });
+        // Whoever looks for faces looks at the files, too.
+        book.provider->EnableFaceDetection(false);
         const auto lookAt = [&](int32_t page) {
             book.provider->SetVisiblePages(page, page + 1);
             return book.arrives(page);
@@ -192,7 +195,9 @@ TEST(ProvidedPages, ShowAPhotoThatComesBackWhileTheyAreDrawnOrLeft) {
         const std::string photo = toUtf8(book.photos[kPhoto].View()), away = photo + ".away";
         const auto putBack = [&] { std::filesystem::rename(away, photo); };
         std::filesystem::rename(photo, away);
-        if (std::string_view(when) == "while they are drawn") {
+        if (when.ends_with("half of it"))
+            writeFile(photo, readFile(away).substr(0, file_size(std::filesystem::path(away)) / 2));
+        if (when.starts_with("while they are drawn")) {
             const Interruption interruption(*book.book(), kPage, putBack);
             ASSERT_TRUE(lookAt(kPage));
         } else {
@@ -205,6 +210,63 @@ TEST(ProvidedPages, ShowAPhotoThatComesBackWhileTheyAreDrawnOrLeft) {
             return hasColor(book.pageAt(kPage), book.width / 4, book.height / 2, BookFiles::colorOf(kPhoto));
         };
         EXPECT_TRUE(book.eventually(isBack)) << when;
+    }
+}
+
+// Until then they draw it as far as it is there.
+TEST(ProvidedPages, ShowAPhotoWholeOnceItIsCopied) {
+    constexpr int32_t kPage = 4;
+    // Of as many bytes below as above.
+    Picture picture = plainPicture(1200, 900, kBlue);
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width / 8; ++x) picture.at(x, y)[1] = static_cast<uint8_t>(x * y * 37);
+    for (const bool wasAway : {true, false}) {
+        SCOPED_TRACE(wasAway ? "it was away" : "the book is made meanwhile");
+        std::string photo, whole;
+        const auto copy = [&](size_t bytes) {
+            writeFile(photo, whole.substr(0, bytes));
+            // Copies may have the time of their photo, or one of another clock.
+            constexpr std::chrono::years kEarlier(1);
+            if (wasAway)
+                last_write_time(std::filesystem::path(photo), std::filesystem::file_time_type::clock::now() - kEarlier);
+        };
+        ProvidedBook book({.photos = 7, .cellsFillPage = true}, [&](BookFiles& files) {
+            photo = toUtf8(files.photos[kPage - 1]);
+            writePhoto(photo, picture);
+            whole = readFile(photo);
+            if (!wasAway) copy(whole.size() / 2);
+        });
+        if (wasAway) std::filesystem::remove(photo);
+        const auto isBlue = [&](double height) {
+            return hasColor(book.pageAt(kPage), book.width / 2, static_cast<int>(book.height * height), kBlue, 20);
+        };
+        const auto isBlueUnderFingers = [&](double height) {
+            bool isBlue = false;
+            book.provider->DrawEditPage(kLeftSide, [&](const EditPage& page) {
+                const EditObject& object = page.objects.back();
+                if (!object.layer || !object.whole) return;
+                isBlue = true;
+                for (const EditTexture* part : {&object.layer->picture, &object.whole}) {
+                    const MBITMAP shown = part->bitmap();
+                    const uint8_t* const pixel = shown.plane[0] +
+                                                 static_cast<int>(shown.height * height) * shown.pitch[0] +
+                                                 4 * (shown.width / 2);
+                    isBlue &= std::abs(pixel[0] - kBlue[0]) < 20 && std::abs(pixel[2] - kBlue[2]) < 20;
+                }
+            });
+            return isBlue;
+        };
+        book.provider->SetVisiblePages(kPage - 1, kPage + 1);
+        ASSERT_TRUE(book.arrives(kPage));
+        if (wasAway) copy(whole.size() / 2);
+        ASSERT_TRUE(book.eventually([&] { return isBlue(0.25); }));
+        EXPECT_FALSE(isBlue(0.75));
+        book.provider->PrepareEditPageData(kPage, kLeftSide);
+        ASSERT_TRUE(book.eventually([&] { return isBlueUnderFingers(0.25); }));
+
+        copy(whole.size());
+        EXPECT_TRUE(book.eventually([&] { return isBlue(0.75); }));
+        EXPECT_TRUE(book.eventually([&] { return isBlueUnderFingers(0.75); }));
     }
 }
 

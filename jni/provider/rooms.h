@@ -92,12 +92,12 @@ struct CDataProvider::Rooms {
     // False while pages wait for a thread that the system refuses.
     bool startDrawing();
     int32_t drawnPage = kNoPage;  // the last one that was begun, unless it was a thumbnail
-    bool looksForPhotos = false;  // that were away when their pages were drawn
+    bool looksForPhotos = false;  // that their pages await
     // At the end, and when the view has left the page that is being drawn. Also read without the lock.
     std::atomic<bool> isDrawnInVain{false};
     // On that thread only.
     std::optional<PageTask> interrupted;
-    std::vector<CQuvStringW> leftOut;  // photos that the interrupted page goes on without
+    DrawnPhotos halfDrawn;  // that the interrupted page shows so far
     // On that thread, without the lock.
     void drawAll();
     bool waitForTask();

@@ -77,17 +77,33 @@ GLuint TextureStore::nameOf(int32_t page) {
     return texture ? texture->name : 0;
 }
 
-void TextureStore::begin(int32_t page) {
-    if (PageTexture* texture = find(page)) texture->drawing = true;
+void TextureStore::findLatePhotos(uint32_t now, std::map<int32_t, DrawnPhotos>& late) {
+    for (int32_t page = 0; page < count(); ++page) {
+        PageTexture& texture = *find(page);
+        if (!texture.awaitsPhotos()) continue;
+        DrawnPhotos& found = late[page];
+        found.insert(found.end(), texture.late.begin(), texture.late.end());
+        // By our own clock, since a file's time may lie years ahead.
+        std::erase_if(texture.late, [&](const DrawnPhoto& photo) {
+            return photo.stamp && now - photo.seen >= 1000 * kSecondsUntilWhole;
+        });
+    }
 }
 
-bool TextureStore::put(int32_t page, PagePixels pixels, const std::vector<CQuvStringW>& missing) {
+DrawnPhotos TextureStore::begin(int32_t page) {
+    PageTexture* texture = find(page);
+    if (!texture) return {};
+    texture->drawing = true;
+    return texture->late;
+}
+
+bool TextureStore::put(int32_t page, PagePixels pixels, const DrawnPhotos& late) {
     PageTexture* texture = find(page);
     if (!texture || !std::exchange(texture->drawing, false)) return false;
     texture->failed = !pixels;
     if (!pixels) return true;
     texture->pixels = std::move(pixels);
-    texture->missing = missing;
+    texture->late = late;
     texture->uploaded = texture->stale = false;
     return true;
 }

@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -13,6 +15,7 @@
 
 #include "foundation/quv_string.h"
 #include "imagelib/pixels/mbitmap.h"
+#include "platform/files.h"
 
 // R, G, B without gaps between the lines: OpenGL ES 2 knows no line length.
 class PagePixels {
@@ -56,18 +59,30 @@ private:
 void uploadTexture(GLuint& name, GLenum format, int32_t width, int32_t height, const uint8_t* pixels,
                    GLint minifying = GL_LINEAR);
 
+// A photo that nobody has written to for so long is whole.
+inline constexpr uint32_t kSecondsUntilWhole = 30;
+
+// As a drawing found it.
+struct DrawnPhoto {
+    CQuvStringW path;
+    std::optional<FileStamp> stamp;  // none while it is away
+    bool isLate = false;             // away, or perhaps not whole yet
+    uint32_t seen = 0;               // when that was, in milliseconds
+};
+using DrawnPhotos = std::vector<DrawnPhoto>;
+
 struct PageTexture {
     PagePixels pixels;  // kept, so that a new context needs no drawing
     GLuint name = 0;    // shows the pixels, or older ones until the next frame
     bool uploaded = false;
-    bool drawing = false;              // taken away from a drawing that will be out of date
-    bool stale = false;                // the page has changed since
-    bool failed = false;               // not tried again before something is asked for anew
-    std::vector<CQuvStringW> missing;  // photos that were away when it was drawn
+    bool drawing = false;  // taken away from a drawing that will be out of date
+    bool stale = false;    // the page has changed since
+    bool failed = false;   // not tried again before something is asked for anew
+    DrawnPhotos late;      // that it awaits
 
     bool isDue() const { return !drawing && !failed && (stale || !pixels); }
     bool isShown() const { return name != 0 && uploaded && !stale; }
-    bool lacksPhotos() const { return !stale && !missing.empty(); }
+    bool awaitsPhotos() const { return !stale && !late.empty(); }
 };
 
 class TextureStore {
@@ -85,15 +100,17 @@ public:
     void invalidate(int32_t page);
     void invalidateAll();
     void retryFailed();
-    bool lacksPhotos() const { return std::ranges::any_of(m_pages, &PageTexture::lacksPhotos); }
+    bool awaitsPhotos() const { return std::ranges::any_of(m_pages, &PageTexture::awaitsPhotos); }
+    // Adds those of each page. What is whole by now is named for the last time.
+    void findLatePhotos(uint32_t now, std::map<int32_t, DrawnPhotos>& late);
     // 0 without a texture, and for a number that is no page.
     GLuint nameOf(int32_t page);
 
-    // A drawing begins.
-    void begin(int32_t page);
-    // It brings its result, which is empty when it failed, and the photos that were missing. False when the picture was
+    // A drawing begins. Answers the photos that the picture until now awaits.
+    DrawnPhotos begin(int32_t page);
+    // It brings its result, which is empty when it failed, and the photos that it awaits. False when the picture was
     // out of date before it was done.
-    bool put(int32_t page, PagePixels pixels, const std::vector<CQuvStringW>& missing = {});
+    bool put(int32_t page, PagePixels pixels, const DrawnPhotos& late = {});
     template <class IsKept>
     void keepOnly(IsKept isKept) {
         for (int32_t page = 0; page < count(); ++page)
