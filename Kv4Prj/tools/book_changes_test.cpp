@@ -56,6 +56,72 @@ TEST(TemplateChange, NeitherLosesNorDoublesAPhotoHoweverOften) {
             }
 }
 
+// A memory card may be out while somebody tries other designs.
+TEST(TemplateChange, KeepsPhotosThatAreAway) {
+    using enum BookKind;
+    const struct {
+        const char* why;
+        BookSetup book;
+        bool isCalendar = false;
+    } cases[] = {
+        {"a printed cover", {.photos = 9, .coverCells = 2}},
+        {"a hard cover", {.kind = Hard, .photos = 9}},
+        {"a window", {.kind = Window, .photos = 9}},
+        {"a lay-flat book", {.kind = LayFlat, .photos = 9, .coverCells = 2}},
+        {"a printed front", {.kind = PrintedFront, .photos = 9}},
+        {"two printed sides", {.kind = PrintedSides, .photos = 9, .backCells = 1}},
+        {"a full book", {.photos = 9, .maxPages = 8}},
+        {"a calendar", {.cells = std::vector(13, 1), .photos = 13, .minPages = 13, .maxPages = 26}, true},
+    };
+    const struct {
+        const char* which;
+        bool (*isAway)(size_t photo);
+    } rules[] = {
+        {"all", [](size_t) { return true; }},
+        {"the first and others", [](size_t photo) { return photo % 2 == 0; }},
+        {"others than the first", [](size_t photo) { return photo % 2 != 0; }},
+        {"all but the second", [](size_t photo) { return photo != 1; }},
+    };
+    for (const auto& [why, setup, isCalendar] : cases)
+        for (const auto& [which, isAway] : rules) {
+            SCOPED_TRACE(std::string(why) + ", " + which + " are away");
+            BookShop shop(setup);
+            if (isCalendar) {
+                std::filesystem::remove(shop.coverFile());
+                std::string catalog = readFile(shop.catalogFile());
+                catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
+                writeFile(shop.catalogFile(), catalog);
+                shop.start();
+            }
+            ASSERT_TRUE(shop.create());
+            const std::vector<CQuvStringW> inOrder = photosOf(*shop.book());
+            const auto photos = sorted(shop.photos);
+            const auto rename = [&](const char* from, const char* to) {
+                for (size_t photo = 0; photo < shop.photos.size(); ++photo)
+                    if (const std::string file = toUtf8(shop.photos[photo]); isAway(photo))
+                        std::filesystem::rename(file + from, file + to);
+            };
+            // With a larger cover.
+            const std::string other = shop.folder / "Other/New.prj";
+            std::filesystem::create_directories(shop.folder / "Other/cover");
+            shop.writeTemplate(other, setup.cells, setup.kind == LayFlat);
+            if (!isCalendar) shop.writeCover(shop.folder / "Other/cover/our.cover", 3);
+            rename("", ".away");
+            ASSERT_TRUE(shop.reload());
+            ASSERT_TRUE(changeTemplate(shop, shop.templateFile()));
+            EXPECT_EQ(photosOf(*shop.book()), inOrder);
+            for (const std::string& file : {other, other, shop.templateFile()}) {
+                ASSERT_TRUE(changeTemplate(shop, file));
+                EXPECT_EQ(sorted(photosOf(*shop.book())), photos) << file;
+            }
+            rename(".away", "");
+            ASSERT_TRUE(shop.reload());
+            EXPECT_EQ(sorted(photosOf(*shop.book())), photos) << "when they are back";
+            ASSERT_TRUE(changeTemplate(shop, shop.templateFile()));
+            EXPECT_EQ(sorted(photosOf(*shop.book())), photos) << "and changed again";
+        }
+}
+
 TEST(TemplateChange, LeavesWordsWithTheirPhotos) {
     constexpr char kCaption[] = R"(objt{ name{caption} plch{#1} subs{ txti{ text{@t("Our summer")} } } })";
     BookShop shop({.cells = {1, 1, 1, 1}, .photos = 13, .onEveryPage = kCaption});

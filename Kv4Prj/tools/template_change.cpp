@@ -7,6 +7,7 @@
 #include "Kv4Prj/tools/fill/cover_fill.h"
 #include "Kv4Prj/tools/fill/fillers.h"
 #include "Kv4Prj/tools/inner_pages.h"
+#include "Kv4Prj/tools/kept_photos.h"
 
 namespace {
 
@@ -56,6 +57,18 @@ void takeOverCover(IKv4BookPrj& old, IKv4BookPrj& fresh) {
         if (const BookPagePtr copy = cloneOf(*page)) BKT::InsertCoverPage(fresh, *copy);
 }
 
+// Those inside change places until they stand in the order of the list.
+void putInOrder(IKv4BookPrj& book, const std::vector<CQuvStringW>& photos) {
+    Cells cells;
+    std::vector<CQuvStringW> others = photos;
+    for (const BookPagePtr& page : innerPagesOf(book))
+        for (const auto& cell : openCellsOf(*page))
+            if (takeOnce(others, layerFileOf(*cell))) cells.push_back(cell);
+    auto next = cells.begin();
+    for (const CQuvStringW& photo : photos)
+        if (!takeOnce(others, photo)) showUserPhoto(**next++, photo);
+}
+
 class CBookDoChangeTemplate : public KvObject<IDoToolBase> {
 public:
     explicit CBookDoChangeTemplate(IKvBookModuleInternal* module) : m_module(module) {}
@@ -86,7 +99,12 @@ private:
         takeOverCover(*old, *fresh);
 
         const bool printed = old->IsCoverPrintable(), oldFormat = isOldFormat(*old);
-        tagAutoFillParam fill = {.photos = photosToPlace(*old), .flags = kFillCountByPhotos | kFillCover};
+        // A fill passes over what cannot be read, which may only be away. Then the cover keeps its photos, too.
+        const std::vector<CQuvStringW> photos = photosToPlace(*old);
+        tagAutoFillParam fill = {.photos = photos, .flags = kFillCountByPhotos | kFillCover};
+        fill.photos.resize(moveReadableFirst(*m_module, fill.photos));
+        const bool areSomeAway = fill.photos.size() < photos.size();
+        if (areSomeAway) fill.flags = kFillCountByPhotos;
         const std::vector<WrittenPage> written = writtenPagesIn(*old);
         fresh->CopyProject(old, onSelectedProduct ? kProjectPaths | kProjectThemeLists : uint32_t{kProjectPaths});
 
@@ -99,6 +117,11 @@ private:
                                           reinterpret_cast<intptr_t>(static_cast<IKv4Prj*>(fresh)), nullptr);
         adopt(createAutoFillTool(m_module))
             ->Do(reinterpret_cast<uintptr_t>(static_cast<IKv4Prj*>(fresh)), reinterpret_cast<intptr_t>(&fill), nullptr);
+        if (areSomeAway) {
+            keepPhotos(*m_module, *old, photos);
+            putInOrder(*old, photos);
+            BKT(m_module).FitSpine(old);
+        }
         carryTextsInside(written, *old);
         keepCurrentPageInside(*old);
         // The old wrapper stays the current book.

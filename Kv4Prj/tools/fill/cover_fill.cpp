@@ -30,11 +30,14 @@ bool takesPhotos(IKv4BookPrj& book) {
     return book.IsCoverPrintable() || book.IsButterflyBinding() || isCanvasBook(book);
 }
 
-void takeOnce(Photos& list, const CQuvStringW& photo) {
-    if (const auto listed = std::ranges::find(list, photo); listed != list.end()) list.erase(listed);
-}
-
 }  // namespace
+
+bool takeOnce(Photos& list, const CQuvStringW& photo) {
+    const auto listed = std::ranges::find(list, photo);
+    if (listed == list.end()) return false;
+    list.erase(listed);
+    return true;
+}
 
 size_t moveReadableFirst(IKvBookModuleInternal& module, Photos& photos) {
     IKVFileInfoCache& cache = *module.GetFrameWork()->GetKvFileInfoCache();

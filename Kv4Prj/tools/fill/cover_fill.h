@@ -6,6 +6,8 @@
 bool isCanvasBook(IKv4BookPrj& book);
 // Those of the first cover page, then those of a canvas book's last.
 Cells coverCellsOf(IKv4BookPrj& book);
+// False when the photo is not on the list.
+bool takeOnce(std::vector<CQuvStringW>& list, const CQuvStringW& photo);
 // A photo that cannot be read would leave the cover blank. Answers how many can.
 size_t moveReadableFirst(IKvBookModuleInternal& module, std::vector<CQuvStringW>& photos);
 
