@@ -69,7 +69,7 @@ Photos userPhotosIn(IKv4BookPrj& book) {
     return userPhotosOn(pages);
 }
 
-void keepPhotos(IKvBookModuleInternal& module, IKv4BookPrj& book, const Photos& photos) {
+void keepPhotos(IKvBookModuleInternal& module, IKv4BookPrj& book, const Photos& photos, int32_t pagesBefore) {
     Photos shown, missing;
     if (!photos.empty()) book.GetUserImgFiles(shown, kShownPhotos);
     std::ranges::copy_if(photos, std::back_inserter(missing),
@@ -78,7 +78,7 @@ void keepPhotos(IKvBookModuleInternal& module, IKv4BookPrj& book, const Photos& 
 
     // A calendar would get two of its months again.
     const bool grows = !isCalendar(&module, productOf(&module, book.GetProductID()));
-    while (grows && !missing.empty() && book.GetInnerPagesCount(1) + 2 <= pageLimitsOf(module).most) {
+    while (grows && !missing.empty() && book.GetInnerPagesCount(1) + 2 <= pageLimitsOf(module, pagesBefore).most) {
         const size_t before = missing.size();
         const BookPages spread = makeSpread(module, book, static_cast<int32_t>(before));
         // On a page that nobody has worked on, any picture is the designer's.

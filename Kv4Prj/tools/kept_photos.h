@@ -10,4 +10,5 @@ std::vector<CQuvStringW> userPhotosIn(IKv4BookPrj& book);
 
 // Photos that the book no longer shows go into free cells inside, and then onto new pages before the last one. The log
 // names those for which the product has no more pages, or which a calendar has no cell for.
-void keepPhotos(IKvBookModuleInternal& module, IKv4BookPrj& book, const std::vector<CQuvStringW>& photos);
+void keepPhotos(IKvBookModuleInternal& module, IKv4BookPrj& book, const std::vector<CQuvStringW>& photos,
+                int32_t pagesBefore = 0);

@@ -31,6 +31,8 @@ TEST(LongBook, LosesNoPhotoUnasked) {
             EXPECT_EQ(outlineOf(*shop.book()), before);
             EXPECT_EQ(photosOf(*shop.book()), shop.photos);
         }
+        ASSERT_TRUE(changeTemplate(shop, shop.templateFile()));
+        EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
         const BookPagePtr page = adopt(shop.book()->QueryInnerPage(5));
         const std::vector<CQuvStringW> removed = photosOf(*page);
         ASSERT_TRUE(shop.run({.command = tagPagesChangeParam::kRemove, .page = page, .pages = {}}));

@@ -106,6 +106,7 @@ private:
         const bool areSomeAway = fill.photos.size() < photos.size();
         if (areSomeAway) fill.flags = kFillCountByPhotos;
         const std::vector<WrittenPage> written = writtenPagesIn(*old);
+        if (old->GetProductID() == fresh->GetProductID()) fill.pagesBefore = old->GetInnerPagesCount(1);
         fresh->CopyProject(old, onSelectedProduct ? kProjectPaths | kProjectThemeLists : uint32_t{kProjectPaths});
 
         CQuvStringW cover = oldFormat && node.coverGuid.IsEmpty() ? BKT::kDefaultCoverGuid : node.coverGuid;
@@ -118,7 +119,7 @@ private:
         adopt(createAutoFillTool(m_module))
             ->Do(reinterpret_cast<uintptr_t>(static_cast<IKv4Prj*>(fresh)), reinterpret_cast<intptr_t>(&fill), nullptr);
         if (areSomeAway) {
-            keepPhotos(*m_module, *old, photos);
+            keepPhotos(*m_module, *old, photos, fill.pagesBefore);
             putInOrder(*old, photos);
             BKT(m_module).FitSpine(old);
         }

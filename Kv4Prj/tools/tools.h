@@ -91,6 +91,7 @@ struct tagAutoFillParam {
     uint32_t size = kSize;
     std::vector<CQuvStringW> photos;  // those that go onto the cover are taken out
     uint32_t flags = 0;
+    int32_t pagesBefore = 0;  // printed ones, of a book that is filled anew for the same product
 };
 
 struct tagPagesChangeParam {

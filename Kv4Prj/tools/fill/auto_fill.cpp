@@ -44,16 +44,16 @@ private:
         const PhotoRecords photos = s_FileVec2CellVec(*framework.GetKvFileInfoCache(), request.photos);
         if (framework.IsFillProgressCanceled()) return;
 
-        const FillOrder order = {*m_module, book, photos,
-                                 request.flags & kFillCountByPhotos ? kPagesByPhotos : pagesWithinLimits(book),
-                                 (request.flags & kFillBackgrounds) != 0};
+        const auto [least, most] = pageLimitsOf(*m_module, request.pagesBefore);
+        const int32_t present = std::min(std::max(book.GetInnerPagesCount(1), least), most);
+        const FillOrder order = {.module = *m_module,
+                                 .book = book,
+                                 .photos = photos,
+                                 .pages = request.flags & kFillCountByPhotos ? kPagesByPhotos : present,
+                                 .mostPages = most,
+                                 .backgrounds = (request.flags & kFillBackgrounds) != 0};
         const BookPages pages = book.IsThemeBook() ? _FillThemeBook(order) : _FillSmartBook(order);
         if (!pages.empty() && !_UpdateProject(book, pages)) logUnplaced(photos, {}, "the book is locked");
-    }
-
-    int32_t pagesWithinLimits(IKv4BookPrj& book) {
-        const auto [least, most] = pageLimitsOf(*m_module);
-        return std::min(std::max(book.GetInnerPagesCount(1), least), most);
     }
 
     // Afterwards the request lists only what still needs a page.

@@ -11,6 +11,7 @@ struct FillOrder {
     IKv4BookPrj& book;
     const PhotoRecords& photos;
     int32_t pages;  // printed pages, or kPagesByPhotos
+    int32_t mostPages;
     bool backgrounds;
 };
 

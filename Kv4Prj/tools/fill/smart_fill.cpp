@@ -13,7 +13,7 @@ bool hasBackground(const _tagPageNode& node) { return !node.background.path.IsEm
 // One for each printed page.
 PageNodes assignPhotos(const FillOrder& order) {
     const CAssign2PageByTimeSpan assigner(&order.module, kPhotosPerPage, order.backgrounds);
-    const int32_t most = pageLimitsOf(order.module).most;
+    const int32_t most = order.mostPages;
     int32_t pages = order.pages;
     if (pages == kPagesByPhotos) {
         PageNodes best = assigner.GetOptimalPageList(order.photos);

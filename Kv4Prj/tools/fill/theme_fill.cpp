@@ -34,6 +34,7 @@ BookPages _FillThemeBook(const FillOrder& order) {
     ThemeOrder wish = themeOrderFor(order.module, cells, order.book.IsButterflyBinding());
     wish.photos = static_cast<int32_t>(order.photos.size());
     wish.pages = order.pages;
+    wish.maxPages = order.mostPages;
     wish.window = order.book.IsCoverHasHole();
     const bool whole = takesWholeTheme(wish);
     if (std::ssize(cells) < kSmallestTheme && !whole) return fail(order, "template too short");
