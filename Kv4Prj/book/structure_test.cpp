@@ -57,6 +57,9 @@ TEST(BookStructure, InsertsInnerPagesAmongTheInnerPages) {
         {"behind the last", tenPages(), 99, 9},
         {"appended", tenPages(), -1, 9},
         {"before the inner back cover", pagesNamed({"a", "b", "c", "innerBackCover", "outBackCover"}), 5, 3},
+        {"before both of a luxury book",
+         pagesNamed({"innerFrontCover", "innerBackCover", "innerBackCover", "outBackCover"}), 0, 1},
+        {"before the back of a lay-flat book", pagesNamed({"outFrontCover", "outBackCover"}), 0, 1},
         {"at the end without one", pagesNamed({"a", "b"}), 5, 2},
     };
     for (const auto& c : cases) {

@@ -91,9 +91,13 @@ int32_t CKv4BookPrj::GetInnerPageIndex(IKv4BookPage* page) {
 int32_t CKv4BookPrj::insertionIndex(int32_t innerIndex) {
     const InnerRange range = innerRange();
     if (range.count) return range.first + (range.has(innerIndex) ? innerIndex : range.count);
-    int32_t index = GetKvPageCount() - 1;
-    while (index >= 0 && BookPageTypeOf(PH::GetSubPage(GetPePrj(), index)) != kPageTypeInnerBackCover) --index;
-    return index;
+    // Before the covers that close the book. Some have two pages inside.
+    const int32_t end = GetKvPageCount();
+    for (int32_t index = 0; index < end; ++index) {
+        const PageType type = BookPageTypeOf(PH::GetSubPage(GetPePrj(), index));
+        if (type == kPageTypeInnerBackCover || type == kPageTypeOuterBackCover) return index;
+    }
+    return end;
 }
 
 int32_t CKv4BookPrj::InsertInnerPage(int32_t innerIndex, IKv4BookPage* page) {
