@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "Kv4Prj/framework/log.h"
+#include "Kv4Prj/framework/paper/object_edits.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
-#include "foundation/string_tools.h"
 
 using namespace ProjectEngine;
 
@@ -26,32 +26,41 @@ std::vector<IObject*> textsOnCover(IKv4BookPrj& book) {
     return texts;
 }
 
+bool hasDesignersWords(IObject* text) { return wrapOuter(text)->GetPropInt(kDesignersWordsKey, 0) != 0; }
+
 std::vector<EditedText> editedOf(const std::vector<IObject*>& all) {
     std::vector<EditedText> texts;
     for (IObject* text : all) {
         CQuvStringW words;
         PH::GetPeTextStr(PH::GetText(text), words);
         if (!words.IsEmpty() && wrapOuter(text)->GetPropInt(kEditedKey, 0) != 0)
-            texts.push_back({text->GetIdentifier(), words});
+            texts.push_back({text->GetIdentifier(), words, hasDesignersWords(text)});
     }
     return texts;
 }
 
-void carryInto(std::vector<IObject*> free, const std::vector<EditedText>& edited) {
-    for (const EditedText& old : edited) {
-        const auto text = std::ranges::find_if(
-            free, [&](IObject* any) { return CKV4StrTool::EqualI(any->GetIdentifier(), old.name.c_str()); });
-        if (text == free.end()) {
-            logLeftOutWords(old.words, ("no text is named " + old.name).c_str());
-            continue;
-        }
-        if (!PH::GetText(*text)->SetText(old.words)) {
-            logLeftOutWords(old.words, "their place is locked");
-            continue;
-        }
-        wrapOuter(*text)->SetPropInt(kEditedKey, 1);
+// False where no free text has its name, or none of its kind.
+bool carryIntoOne(std::vector<IObject*>& free, const EditedText& old, bool ofItsKind) {
+    const auto text = std::ranges::find_if(free, [&](IObject* any) {
+        return isNamed(*any, old.name.c_str()) && (!ofItsKind || hasDesignersWords(any) == old.inPlaceOfDesigners);
+    });
+    if (text == free.end()) return false;
+    if (PH::GetText(*text)->SetText(old.words)) {
+        const auto written = wrapOuter(*text);
+        written->SetPropInt(kEditedKey, 1);
+        written->SetPropInt(kDesignersWordsKey, old.inPlaceOfDesigners);
         free.erase(text);
+    } else {
+        logLeftOutWords(old.words, "their place is locked");
     }
+    return true;
+}
+
+void carryInto(std::vector<IObject*> free, std::vector<EditedText> edited) {
+    for (const bool ofTheirKind : {true, false})
+        for (auto old = edited.begin(); old != edited.end();)
+            old = carryIntoOne(free, *old, ofTheirKind) ? edited.erase(old) : old + 1;
+    for (const EditedText& old : edited) logLeftOutWords(old.words, ("no text is named " + old.name).c_str());
 }
 
 }  // namespace

@@ -10,10 +10,12 @@
 struct EditedText {
     std::string name;
     CQuvStringW words;
+    bool inPlaceOfDesigners;
 };
 
 std::vector<EditedText> editedTextsOn(IKv4PrjPage& page);
-// Each goes into the first text of its name that is still free; without one it is left out.
+// Each goes into the first text of its name that is still free; without one it is left out. What the user wrote in
+// place of a designer's own words looks for such ones first, and all else for others.
 void carryTexts(const std::vector<EditedText>& edited, IKv4PrjPage& page);
 // For a page that goes without another one to take its words.
 void logTextsLeftOut(IKv4PrjPage& page, const char* reason);

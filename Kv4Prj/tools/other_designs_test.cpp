@@ -437,6 +437,45 @@ TEST(OtherDesigns, LetUsersWriteOverAllWords) {
         EXPECT_TRUE(as<IKvPrjObjText>(text)->SetText(u"Grandma")) << text->GetPeObj()->GetIdentifier();
 }
 
+TEST(OtherDesigns, KeepTheirWordsBesideTheUsers) {
+    const std::string month = R"(objt{ name{text} lock{#1} subs{ txti{ text{@t("June")} } } })",
+                      caption = R"(objt{ name{text} plch{#1} subs{ txti{ text{@t("Your words")} } } })";
+    DesignShop shop({});
+    const auto write = [&shop](const std::string& texts) {
+        shop.writeDesign(shop.templateFile(), std::vector(4, shop.objectsOf({Cell::Empty}) + texts));
+    };
+    write(month + caption);
+    ASSERT_TRUE(shop.create());
+    const auto type = [&shop](size_t place, const char16_t* words) {
+        HeldObjects texts;
+        adopt(shop.book()->QueryInnerPage(1))->QueryTxtObjs(texts);
+        auto* const text = as<IKvPrjObjText>(texts[place]);
+        EXPECT_TRUE(text->SetText(words));
+        text->SetTextEdited(1);
+    };
+    const auto wordsIn = [&](const std::string& design) {
+        write(design);
+        EXPECT_TRUE(changeTemplate(shop, shop.templateFile()));
+        HeldObjects texts;
+        adopt(shop.book()->QueryInnerPage(1))->QueryTxtObjs(texts);
+        std::string all;
+        for (IKvPrjObjBase* text : texts) {
+            CQuvStringW words;
+            as<IKvPrjObjText>(text)->GetText(words);
+            all += toUtf8(words) + ";";
+        }
+        return all;
+    };
+    type(1, u"Grandma");
+    EXPECT_EQ(wordsIn(month + caption), "June;Grandma;");
+    EXPECT_EQ(wordsIn(caption + month), "Grandma;June;");
+    EXPECT_EQ(wordsIn(month), "Grandma;");
+    EXPECT_EQ(wordsIn(month + caption), "June;Grandma;");
+    type(0, u"July");
+    EXPECT_EQ(wordsIn(caption + month), "Grandma;July;");
+    EXPECT_EQ(wordsIn(caption), "Grandma;");
+}
+
 TEST(OtherDesigns, PlaceWhatIsLockedLikeAllElse) {
     using enum Cell;
     std::vector<Picture> pictures;

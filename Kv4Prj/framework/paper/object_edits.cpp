@@ -71,8 +71,12 @@ void moveLockInside(IElement& parent) {
 void unlockForUser(IKv4PrjPage& page) {
     KvObjectList objects;
     page.QueryImgTxtObjs(objects);
-    for (const auto& wrapper : adoptAll(objects))
-        if (waitsForUser(*wrapper)) unlock(*wrapper);
+    for (const auto& wrapper : adoptAll(objects)) {
+        if (!waitsForUser(*wrapper)) continue;
+        const bool hasDesignersWords = wrapper->GetLocked() && !wrapper->GetPeObj()->BePlaceholder();
+        unlock(*wrapper);
+        if (hasDesignersWords && isKind(wrapper, kKindText)) wrapper->SetPropInt(kDesignersWordsKey, 1);
+    }
 }
 
 void unlockForUser(IKv4Prj& design) {

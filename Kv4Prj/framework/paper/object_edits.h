@@ -29,5 +29,7 @@ void unlockForUser(IKv4Prj& design);
 // From a page or a group to each object in it.
 void moveLockInside(ProjectEngine::IElement& parent);
 
+// The property of a text that is 1 when its designer had locked his own words in it, like the name of a month.
+inline constexpr char16_t kDesignersWordsKey[] = u"DesignersWords";
 // The property of a photo layout that is 1 while it lies behind the cover's window.
 inline constexpr char16_t kBehindWindowKey[] = u"PLBkgMode";
