@@ -40,3 +40,13 @@ TEST(LongBook, LosesNoPhotoUnasked) {
         EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
     }
 }
+
+TEST(LongBook, IsCutWhenItIsOpenedForAnotherProduct) {
+    LongBook shop(BookKind::Printed);
+    ASSERT_TRUE(shop.book()->GetPePrj()->SaveAs(wide(shop.savedFile())));
+    shop.start();
+    for (const BookKind kind : {BookKind::Printed, BookKind::Tall}) {
+        shop.framework->ReloadBook(wide(shop.templateFile(kind)), wide(shop.savedFile()));
+        EXPECT_EQ(shop.book()->GetInnerPagesCount() > 10, kind == BookKind::Printed);
+    }
+}

@@ -30,16 +30,17 @@ bool load(IKv4Module& module, IKv4Prj& project, const Recipe& recipe, const CQuv
 // A product without a size leaves the pages as the template has them.
 void putOnPaper(IKv4Module& module, IKv4Prj& project, uint32_t productId, bool withCover) {
     constexpr double kNoLength = 1e-6;
-    project.SetProductID(productId);
+    // A saved book keeps its own product until it is on paper: only another one may cost it pages.
+    if (project.GetProductID() == 0) project.SetProductID(productId);
     KV4_PAPER paper;
     GetPrjLibImp()->GetOrderSelPaper(paper, productId);
     const auto tool = KvQuery<IDoToolBase>(&module, IID_Kv4DoSetPaper);
-    if (!tool || !(paper.width > kNoLength && paper.height > kNoLength)) return;
-
-    const auto paperAddress = reinterpret_cast<uintptr_t>(&paper);
-    const auto book = reinterpret_cast<intptr_t>(&project);
-    withCover ? tool->Do(paperAddress, book, nullptr) : tool->DoForNoCover(paperAddress, book);
-    project.SetProductID(paper.specId);
+    if (tool && paper.width > kNoLength && paper.height > kNoLength) {
+        const auto paperAddress = reinterpret_cast<uintptr_t>(&paper);
+        const auto book = reinterpret_cast<intptr_t>(&project);
+        withCover ? tool->Do(paperAddress, book, nullptr) : tool->DoForNoCover(paperAddress, book);
+    }
+    project.SetProductID(productId);
 }
 
 IKv4Prj* create(IOrderProduct* product, const TTplNodeInfo& node, const Recipe& recipe) {
