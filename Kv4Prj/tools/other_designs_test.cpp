@@ -352,6 +352,15 @@ TEST(OtherDesigns, TakePhotosIntoLockedAreas) {
     EXPECT_EQ(photosOf(*shop.book()), shop.photos);
 }
 
+TEST(OtherDesigns, ShowAPhotoThroughAWindowWhereTheirFirstPageIsLocked) {
+    BookShop shop({.kind = BookKind::Window, .photos = 8});
+    const auto theme = adopt(OpenPeprj(wide(shop.templateFile())));
+    PH::GetSubPage(theme, 0)->Lock(true);
+    ASSERT_TRUE(theme->Save());
+    ASSERT_TRUE(shop.create());
+    EXPECT_EQ(photosOf(*shop.book()), shop.photos);
+}
+
 TEST(OtherDesigns, TakePhotosOnLockedCovers) {
     using enum Cell;
     const std::vector<Cell> one = {Empty};

@@ -137,6 +137,8 @@ bool BKT::PrepareOutCoverHolePicData(IKv4BookPrj* book, IOrderProduct* product) 
 
 void BKT::UpdateNotPrintedCoverFirstInnerPageForThemeBook(IKv4PrjPage* page, std::vector<SUBFRAME_FILE_NODE> photos) {
     if (!page) return;
+    // Its lock would keep out the photo that shows through the window.
+    page->Lock(0);
     removeBackgroundFrames(*page);
     const auto layout = adopt(page->QueryPhotoLayoutObj());
     if (!layout) return;
