@@ -10,14 +10,6 @@
 
 namespace {
 
-int32_t frontCoversOf(IKv4BookPrj& book) {
-    const auto isInFront = [](const BookPagePtr& cover) {
-        const uint32_t type = cover->GetPageType();
-        return type == kPageTypeSpreadCover || type == kPageTypeOuterFrontCover || type == kPageTypeInnerFrontCover;
-    };
-    return static_cast<int32_t>(std::ranges::count_if(coverPagesOf(book), isInFront));
-}
-
 // The open book while its list of pages is changed. Lay-flat books change by whole spreads, all others by pages.
 class PageList {
 public:
@@ -25,8 +17,6 @@ public:
         if (!m_book) return;
         m_map = PageMap::of(*m_book);
         m_book->GetInnerPagesIndex(m_first, m_last);
-        // Without any, the next one comes between the covers.
-        if (m_first < 0) m_first = frontCoversOf(*m_book), m_last = m_first - 1;
         m_book->BeginReSortPagePaper();
     }
     ~PageList() {
@@ -48,10 +38,6 @@ public:
         const int32_t index = m_map.documentPageOf(viewPage), fixedPages = m_book->IsFirstInnerPageFixed() ? 1 : 0;
         return index >= m_first + fixedPages && index <= m_last ? index : kNoPage;
     }
-    int32_t placeBehind(int32_t viewPage) const {
-        const int32_t index = m_map.documentPageOf(viewPage);
-        return index == kNoPage ? m_last + 1 : std::clamp(index + 1, m_first, m_last + 1);
-    }
     // Then each page is a month. A new one could only be one of them again, and one that was removed is lost.
     bool isOfACalendar() const {
         IKvBookModuleInternal* module = GetModInternal();
@@ -63,14 +49,20 @@ public:
         const PageLimits limits = module ? pageLimitsOf(*module) : PageLimits();
         return !limits.areGiven() || m_book->GetInnerPagesCount(1) + step() > limits.most;
     }
-    bool insert(int32_t place, IKv4PrjPage* page) const {
-        if (!m_book->InsertPage(place, page)) return false;
-        if (m_last >= m_first) return true;
-        // No other page could lend it its paper.
+    // Answers its place. kNoPage when it can't be inserted.
+    int32_t insertBlankBehind(int32_t viewPage) const {
+        const int32_t index = m_map.documentPageOf(viewPage);
+        const int32_t place = index == kNoPage ? m_last + 1 : std::clamp(index + 1, m_first, m_last + 1);
+        const auto blank = KvQuery<IKv4BookPage>(adopt(m_book->CreateNewEmptyPage(place)).get(), IID_Kv4BookPage);
+        if (!blank) return kNoPage;
+        if (m_first >= 0) return m_book->InsertPage(place, blank) ? place : kNoPage;
+
+        // The only one lies between the covers, and no other could lend it its paper.
+        if (!m_book->InsertInnerPage(0, blank)) return kNoPage;
         KV4_PAPER paper;
         m_book->GetPaper(paper);
         CKvBookDoSetPaperImp(GetModInternal()).DoSetInnerPagePaperInfo(m_book, paper);
-        return true;
+        return m_book->GetPageIndex(blank);
     }
 
 private:
@@ -94,9 +86,8 @@ bool CDataProvider::InsertBlankPage(int32_t page) {
     if (page <= 1 || page >= GetPageNum() - 1) return false;
     const PageList list(m_rooms->project);
     if (!list || list.isOfACalendar() || list.isFull()) return false;
-    const int32_t place = list.placeBehind(page);
-    const auto blank = adopt(list->CreateNewEmptyPage(place));
-    if (!blank || !list.insert(place, blank)) return false;
+    const int32_t place = list.insertBlankBehind(page);
+    if (place == kNoPage) return false;
     m_rooms->renumber(list.step(), [&](TextureStore& store) { store.insert(list.viewPageOf(place), list.step()); });
     return true;
 }
