@@ -28,6 +28,7 @@ struct BookSetup {
     std::vector<int> cells = {1, 1, 1, 1};  // of each page of the templates
     int photos = 7;
     int minPages = 4, maxPages = 40;
+    bool isCalendar = false;
     bool cellsFillPage = false;  // also the front cover; else a ground of kPaperColor shows around them
     bool markedPhotos = false;   // white in the middle of the top left quarter, so that a mirrored page shows
     int coverCells = 1, backCells = 0;
@@ -185,7 +186,8 @@ plpg{ sclm{#0} size{@xy(2400, 2400)} })");
                          number + ".prj' venderskuid='" + number + "'/>";
             writeTemplate(templateFile(kind), setup.cells, kind == BookKind::LayFlat);
         }
-        writeFile(catalogFile(), "<c><vendors/><setting/><catalogs><catalog>" + catalog + "</catalog></catalogs></c>");
+        const std::string list = setup.isCalendar ? "<catalog code='Calendars'>" : "<catalog>";
+        writeFile(catalogFile(), "<c><vendors/><setting/><catalogs>" + list + catalog + "</catalog></catalogs></c>");
         writeFile(productsFile(), "<p><product name='Books'><templates>" + templates + "</templates></product></p>");
     }
 };

@@ -81,11 +81,8 @@ TEST_F(SetPaper, KeepsThePhotosOfTheOldCoverWhileThereIsRoom) {
 TEST_F(SetPaper, LeavesACalendarEachMonthOnce) {
     for (const int most : {0, 26}) {
         SCOPED_TRACE("at most " + std::to_string(most) + " pages");
-        BookShop shop({.cells = std::vector<int>(13, 1), .photos = 14, .minPages = 13, .maxPages = most});
-        std::string catalog = readFile(shop.catalogFile());
-        catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
-        writeFile(shop.catalogFile(), catalog);
-        shop.start();
+        BookShop shop(
+            {.cells = std::vector<int>(13, 1), .photos = 14, .minPages = 13, .maxPages = most, .isCalendar = true});
         ASSERT_NE(shop.create(), nullptr);
         ASSERT_EQ(outlineOf(*shop.book()), "Sf1111111111111b");
         const std::string log = logOf([&] { change(shop, BookKind::Hard); });

@@ -62,7 +62,6 @@ TEST(TemplateChange, KeepsPhotosThatAreAway) {
     const struct {
         const char* why;
         BookSetup book;
-        bool isCalendar = false;
     } cases[] = {
         {"a printed cover", {.photos = 9, .coverCells = 2}},
         {"a hard cover", {.kind = Hard, .photos = 9}},
@@ -71,7 +70,7 @@ TEST(TemplateChange, KeepsPhotosThatAreAway) {
         {"a printed front", {.kind = PrintedFront, .photos = 9}},
         {"two printed sides", {.kind = PrintedSides, .photos = 9, .backCells = 1}},
         {"a full book", {.photos = 9, .maxPages = 8}},
-        {"a calendar", {.cells = std::vector(13, 1), .photos = 13, .minPages = 13, .maxPages = 26}, true},
+        {"a calendar", {.cells = std::vector(13, 1), .photos = 13, .minPages = 13, .maxPages = 26, .isCalendar = true}},
     };
     const struct {
         const char* which;
@@ -82,17 +81,11 @@ TEST(TemplateChange, KeepsPhotosThatAreAway) {
         {"others than the first", [](size_t photo) { return photo % 2 != 0; }},
         {"all but the second", [](size_t photo) { return photo != 1; }},
     };
-    for (const auto& [why, setup, isCalendar] : cases)
+    for (const auto& [why, setup] : cases)
         for (const auto& [which, isAway] : rules) {
             SCOPED_TRACE(std::string(why) + ", " + which + " are away");
             BookShop shop(setup);
-            if (isCalendar) {
-                std::filesystem::remove(shop.coverFile());
-                std::string catalog = readFile(shop.catalogFile());
-                catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
-                writeFile(shop.catalogFile(), catalog);
-                shop.start();
-            }
+            if (setup.isCalendar) std::filesystem::remove(shop.coverFile());
             ASSERT_TRUE(shop.create());
             const std::vector<CQuvStringW> inOrder = photosOf(*shop.book());
             const auto photos = sorted(shop.photos);
@@ -105,7 +98,7 @@ TEST(TemplateChange, KeepsPhotosThatAreAway) {
             const std::string other = shop.folder / "Other/New.prj";
             std::filesystem::create_directories(shop.folder / "Other/cover");
             shop.writeTemplate(other, setup.cells, setup.kind == LayFlat);
-            if (!isCalendar) shop.writeCover(shop.folder / "Other/cover/our.cover", 3);
+            if (!setup.isCalendar) shop.writeCover(shop.folder / "Other/cover/our.cover", 3);
             rename("", ".away");
             ASSERT_TRUE(shop.reload());
             ASSERT_TRUE(changeTemplate(shop, shop.templateFile()));

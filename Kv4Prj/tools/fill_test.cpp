@@ -70,14 +70,9 @@ TEST(BookFill, GivesACalendarAllItsMonths) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.why);
-        BookShop shop({.cells = c.cells, .photos = c.photos, .minPages = c.least, .maxPages = c.most});
+        BookShop shop(
+            {.cells = c.cells, .photos = c.photos, .minPages = c.least, .maxPages = c.most, .isCalendar = c.calendar});
         std::filesystem::remove(shop.coverFile());
-        if (c.calendar) {
-            std::string catalog = readFile(shop.catalogFile());
-            catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
-            writeFile(shop.catalogFile(), catalog);
-            shop.start();
-        }
         ASSERT_TRUE(shop.create());
         for (int opened = 0; opened < 2; ++opened) {
             EXPECT_EQ(outlineOf(*shop.book()), c.outline) << opened;

@@ -74,14 +74,10 @@ struct HabitShop : DesignShop {
         : DesignShop({}, {.kind = kind,
                           .photos = calendar ? 3 : 8,
                           .minPages = calendar ? kPages : 4,
+                          .isCalendar = calendar,
                           .onEveryPage = R"(objt{ name{caption} lock{#1} subs{ txti{ text{@t("June")} } } })"}) {
         writeTemplate(plainTheme(), std::vector(kPages, 1), kind == BookKind::LayFlat);
-        if (!calendar) return;
-        std::filesystem::remove(coverFile());
-        std::string catalog = readFile(catalogFile());
-        catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
-        writeFile(catalogFile(), catalog);
-        start();
+        if (calendar) std::filesystem::remove(coverFile());
     }
     std::string plainTheme() const { return folder / "Themes/plain.prj"; }
 

@@ -196,12 +196,7 @@ TEST(PageOrder, EndsAtTheProductsLastPage) {
 }
 
 TEST(PageOrder, LeavesACalendarEachOfItsMonths) {
-    ProvidedBook book({.photos = 7}, [](BookFiles& files) {
-        std::string catalog = readFile(files.catalogFile());
-        catalog.insert(catalog.find("<catalog>") + 8, " code='Calendars'");
-        writeFile(files.catalogFile(), catalog);
-        static_cast<BookShop&>(files).start();
-    });
+    ProvidedBook book({.photos = 7, .isCalendar = true});
     const auto photos = [&] {
         const ProjectGuard guard;
         return photosOf(*book.book());
