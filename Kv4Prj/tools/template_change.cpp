@@ -52,9 +52,18 @@ void copyStyle(IKv4BookPrj& old, IKv4BookPrj& fresh) {
 void takeOverCover(IKv4BookPrj& old, IKv4BookPrj& fresh) {
     const BookPages pages = coverPagesOf(old);
     if (pages.empty()) return;
+    int32_t firstInside = 0, lastInside = -1, front = 0;
+    old.GetInnerPagesIndex(firstInside, lastInside);
     fresh.RemoveAllCoverPage();
-    for (const BookPagePtr& page : pages)
-        if (const BookPagePtr copy = cloneOf(*page)) BKT::InsertCoverPage(fresh, *copy);
+    for (const BookPagePtr& page : pages) {
+        const BookPagePtr copy = cloneOf(*page);
+        if (!copy) continue;
+        // Designers call their covers as they like, so only its side tells what a page is.
+        if (lastInside < 0)
+            BKT::InsertCoverPage(fresh, *copy);
+        else
+            fresh.InsertPage(old.GetPageIndex(page) < firstInside ? front++ : -1, copy);
+    }
 }
 
 // Those inside change places until they stand in the order of the list.
