@@ -1,18 +1,19 @@
 // A book from before its shop lowered the number of pages that the product may have.
 
+#include <regex>
+
 #include "Kv4Prj/framework/test_pages.h"
 #include "Kv4Prj/tools/test_changes.h"
 
 namespace {
 
 struct LongBook : BookShop {
-    explicit LongBook(BookKind kind) : BookShop({.kind = kind, .photos = 16}) {
+    explicit LongBook(BookKind kind) : LongBook({.kind = kind, .photos = 16}, "pagemax", 10) {}
+    LongBook(BookSetup setup, const std::string& limits, int pages) : BookShop(std::move(setup)) {
         EXPECT_TRUE(create());
-        std::string catalog = readFile(catalogFile());
-        constexpr std::string_view kLimit = "pagemax='40'";
-        for (size_t at = 0; (at = catalog.find(kLimit, at)) != catalog.npos;)
-            catalog.replace(at, kLimit.size(), "pagemax='10'");
-        writeFile(catalogFile(), catalog);
+        const std::regex old("(" + limits + ")='[0-9]+'");
+        writeFile(catalogFile(),
+                  std::regex_replace(readFile(catalogFile()), old, "$1='" + std::to_string(pages) + "'"));
     }
     bool run(tagPagesChangeParam change) const {
         return tool<IDoToolBase>(IID_Kv4DoChangeKvPages)->Do(1, reinterpret_cast<intptr_t>(&change), nullptr);
@@ -37,6 +38,18 @@ TEST(LongBook, LosesNoPhotoUnasked) {
         const std::vector<CQuvStringW> removed = photosOf(*page);
         ASSERT_TRUE(shop.run({.command = tagPagesChangeParam::kRemove, .page = page, .pages = {}}));
         for (const CQuvStringW& photo : removed) std::erase(shop.photos, photo);
+        EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
+    }
+}
+
+TEST(LongBook, LosesNoPhotoAfterASinglePage) {
+    for (const BookKind kind : {BookKind::Printed, BookKind::Hard, BookKind::Window, BookKind::LayFlat}) {
+        SCOPED_TRACE("kind " + std::to_string(uint32_t(kind)));
+        LongBook shop(kind);
+        ASSERT_TRUE(shop.reload());
+        ASSERT_TRUE(shop.book()->RemoveInnerpage(5));
+        shop.photos = photosOf(*shop.book());
+        ASSERT_TRUE(changeTemplate(shop, shop.templateFile()));
         EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
     }
 }

@@ -46,7 +46,8 @@ PageLimits pageLimitsOf(IKvBookModuleInternal& module, int32_t pagesBefore) {
     module.GetCurBookMinMaxInnerPages(limits.least, limits.most, false);
     // A product answers one page for what the catalogue leaves out.
     if (limits.most <= 1) limits.most = PageLimits::kNoMost;
-    limits.most = std::max(limits.most, pagesBefore);
+    // One that has lost a page still grows by leaves.
+    if (pagesBefore > limits.most) limits.most = pagesBefore + pagesBefore % 2;
     return limits;
 }
 
