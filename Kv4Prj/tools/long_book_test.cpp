@@ -54,6 +54,29 @@ TEST(LongBook, LosesNoPhotoAfterASinglePage) {
     }
 }
 
+TEST(LongBook, MayBeACard) {
+    constexpr struct {
+        const char* why;
+        int pages, now, photos;
+        const char* outline;
+    } kCards[] = {
+        {"as many photos as two pages take", 4, 2, 4, "Sf11b"},
+        {"all photos, where pages can repeat", 6, 4, 6, "Sf111111b"},
+        {"no page too few", 6, 4, 1, "Sf1000b"},
+        {"no page too many", 5, 5, 5, "Sf11111b"},
+    };
+    for (const auto& [why, pages, now, photos, outline] : kCards) {
+        SCOPED_TRACE(why);
+        const BookSetup setup = {
+            .cells = std::vector(pages, 1), .photos = photos, .minPages = pages, .maxPages = pages, .coverCells = 0};
+        LongBook shop(setup, "pagemin|pagemax", now);
+        shop.writeTemplate(shop.templateFile(), std::vector(now, 1));
+        ASSERT_TRUE(shop.reload());
+        ASSERT_TRUE(changeTemplate(shop, shop.templateFile()));
+        EXPECT_EQ(outlineOf(*shop.book()), outline);
+    }
+}
+
 TEST(LongBook, IsCutWhenItIsOpenedForAnotherProduct) {
     LongBook shop(BookKind::Printed);
     ASSERT_TRUE(shop.book()->GetPePrj()->SaveAs(wide(shop.savedFile())));

@@ -34,8 +34,11 @@ BookPages _FillThemeBook(const FillOrder& order) {
     ThemeOrder wish = themeOrderFor(order.module, cells, order.book.IsButterflyBinding());
     wish.photos = static_cast<int32_t>(order.photos.size());
     wish.pages = order.pages;
-    wish.maxPages = order.mostPages;
     wish.window = order.book.IsCoverHasHole();
+    // A card has each page of its theme once. It only gets as many as it had before where photos need them, and where
+    // the theme has pages to repeat.
+    const bool needsMore = std::ssize(cells) >= kSmallestTheme && surplusOf(wish, draftTheme(wish)) > 0;
+    if (needsMore || !takesWholeTheme(wish)) wish.maxPages = order.mostPages;
     const bool whole = takesWholeTheme(wish);
     if (std::ssize(cells) < kSmallestTheme && !whole) return fail(order, "template too short");
 

@@ -48,13 +48,6 @@ bool addPages(const ThemeOrder& order, int32_t wanted, ThemePlan& pages) {
     return !pages.empty();
 }
 
-// The photos that find no cell; negative when cells stay empty.
-int32_t surplusOf(const ThemeOrder& order, const ThemePlan& plan) {
-    int32_t surplus = order.photos;
-    for (size_t place = 0; place < plan.size(); ++place) surplus -= cellsAt(order, plan, place);
-    return surplus;
-}
-
 // Takes pairs of pages out before the last one, until the book no longer ends on empty cells. Before a last page
 // without cells it is one pair.
 ThemePlan withoutEmptyEnd(const ThemeOrder& order, ThemePlan plan) {
@@ -94,6 +87,12 @@ void addFittingPages(const ThemeOrder& order, const ThemePlan& draft, ThemePlan&
 
 int32_t cellsAt(const ThemeOrder& order, const ThemePlan& plan, size_t place) {
     return order.window && place == 0 ? 1 : order.cells[plan[place]];
+}
+
+int32_t surplusOf(const ThemeOrder& order, const ThemePlan& plan) {
+    int32_t surplus = order.photos;
+    for (size_t place = 0; place < plan.size(); ++place) surplus -= cellsAt(order, plan, place);
+    return surplus;
 }
 
 bool takesWholeTheme(const ThemeOrder& order) {

@@ -36,3 +36,6 @@ ThemePlan planTheme(const ThemeOrder& order);
 
 // The cells of the book's page at that place.
 int32_t cellsAt(const ThemeOrder& order, const ThemePlan& plan, size_t place);
+
+// The photos that find no cell; negative when cells stay empty.
+int32_t surplusOf(const ThemeOrder& order, const ThemePlan& plan);
