@@ -33,6 +33,7 @@ void fillCells(const Cells& cells, Photos& photos) {
 // fewest cells empty. No pages when none has a cell.
 BookPages makeSpread(IKvBookModuleInternal& module, IKv4BookPrj& book, int32_t photos) {
     CBookInnerPagesMgrTool theme(&module, nullptr);
+    theme.OpenPagesBetweenEnds();
     const std::vector<int32_t> cells = theme.CountCells();
     const int32_t pages = book.IsButterflyBinding() ? 1 : 2;
     int32_t best = 0;

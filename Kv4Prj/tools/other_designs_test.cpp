@@ -64,15 +64,17 @@ constexpr Habit kHabits[] = {
     {"names of their own", Cell::Logo, [](IProject&, IPage& page) { page.SetIdentifier("March"); }, false},
 };
 
-enum class Share { None, Some, All };
-bool isAmong(Share share, int32_t page) { return share == Share::All || (share == Share::Some && page % 2 == 1); }
+enum class Share { None, Some, Inside, All };
+constexpr int32_t kPages = 7;
+bool isAmong(Share share, int32_t page) {
+    const bool isInside = page > 0 && page < kPages - 1;
+    return share == Share::All || (share == Share::Some && page % 2 == 1) || (share == Share::Inside && isInside);
+}
 
 struct HabitShop : DesignShop {
-    static constexpr int32_t kPages = 7;
-
     HabitShop(BookKind kind, bool calendar)
         : DesignShop({}, {.kind = kind,
-                          .photos = calendar ? 3 : 8,
+                          .photos = calendar ? 2 : 8,
                           .minPages = calendar ? kPages : 4,
                           .isCalendar = calendar,
                           .onEveryPage = R"(objt{ name{caption} lock{#1} subs{ txti{ text{@t("June")} } } })"}) {
@@ -117,15 +119,19 @@ TEST(OtherDesigns, TakeAllPhotosWhateverTheirPagesHaveInCommon) {
         HabitShop shop(kind, calendar);
         for (const Habit& habit : kHabits) {
             std::vector<std::string> usual;
-            for (const auto& [many, share] :
-                 {std::pair("none", Share::None), {"some", Share::Some}, {"all", Share::All}}) {
+            for (const auto& [many, share] : {std::pair("none", Share::None),
+                                              {"some", Share::Some},
+                                              {"inside", Share::Inside},
+                                              {"all", Share::All}}) {
                 SCOPED_TRACE(std::string(book) + ", " + habit.what + ": " + many);
                 shop.writeTheme(habit, share);
                 ASSERT_TRUE(shop.create());
                 EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos));
                 const std::vector<std::string> made = shop.look();
                 if (share == Share::None) usual = made;
-                const bool closes = share == Share::Some && habit.closesSome;
+                // A book grows by the pages inside, while a calendar has each page once.
+                const bool some = share == Share::Some || (share == Share::Inside && calendar);
+                const bool closes = some && habit.closesSome;
                 EXPECT_EQ(closes ? usual : made, usual);
                 for (const BookPagePtr& page : innerPagesOf(*shop.book()))
                     EXPECT_TRUE(!closes || !isAmong(share, templateIndexOf(*page)) || photosOf(*page).empty());
@@ -158,6 +164,48 @@ TEST(OtherDesigns, KeepALogoThatIsLockedInAnotherWayThanAllElse) {
         for (const BookPagePtr& page : innerPagesOf(*shop.book()))
             EXPECT_TRUE(templateIndexOf(*page) != kLogoPage || photosOf(*page).empty());
     }
+}
+
+TEST(OtherDesigns, KeepPicturesWherePhotosNeedNoneOfTheirPages) {
+    using enum Cell;
+    const struct {
+        const char* why;
+        Design design;
+        int photos, mostPages, logos;
+    } cases[] = {
+        {"a card has each page once", {{Sample}, {Logo}, {Logo}, {Sample}}, 5, 4, 2},
+        {"the first page and the last have room", {{Sample}, {Logo}, {Logo}, {Sample}}, 3, 20, 2},
+        {"there is no cell between", {{Logo}, {}, {}, {Sample}}, 5, 20, 1},
+    };
+    for (const auto& [why, design, photos, mostPages, logos] : cases) {
+        SCOPED_TRACE(why);
+        DesignShop shop(design, {.photos = photos, .maxPages = mostPages});
+        ASSERT_TRUE(shop.create());
+        int found = 0;
+        for (const BookPagePtr& page : innerPagesOf(*shop.book()))
+            for (const auto& cell : cellsOf(*page)) found += toUtf8(layerFileOf(*cell)) == shop.pictureNamed("logo");
+        EXPECT_EQ(found, logos);
+    }
+}
+
+TEST(OtherDesigns, OpenLockedPagesOnceABookGrows) {
+    using enum Cell;
+    const Design design = {{Sample}, {Logo}, {Logo}, {Sample}};
+    DesignShop shop(design, {.photos = 3});
+    ASSERT_TRUE(shop.create());
+    EXPECT_FALSE(openCellsOf(*adopt(GetModInternal()->CreateBookPage(1, 0))).empty()) << "a page that the user adds";
+
+    ASSERT_TRUE(shop.create());
+    ASSERT_TRUE(changeProduct(shop, BookKind::Hard));
+    EXPECT_EQ(sorted(photosOf(*shop.book())), sorted(shop.photos)) << "the cover's photo needs a place inside";
+
+    DesignShop full({{Sample}, {Sample}, {Sample}, {Sample}}, {.photos = 7, .minPages = 6, .maxPages = 6});
+    ASSERT_TRUE(full.create());
+    for (int photo = 3; photo < 7; ++photo) std::filesystem::remove(toUtf8(full.photos[photo]));
+    ASSERT_TRUE(full.reload());
+    full.writePages(full.templateFile(), design);
+    ASSERT_TRUE(changeTemplate(full, full.templateFile()));
+    EXPECT_EQ(sorted(photosOf(*full.book())), sorted(full.photos)) << "photos that are away need theirs, too";
 }
 
 TEST(OtherDesigns, KeepTheirSamplesToThemselves) {

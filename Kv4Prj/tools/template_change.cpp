@@ -111,8 +111,10 @@ private:
         // A fill passes over what cannot be read, which may only be away. Then the cover keeps its photos, too.
         const std::vector<CQuvStringW> photos = photosToPlace(*old);
         tagAutoFillParam fill = {.photos = photos, .flags = kFillCountByPhotos | kFillCover};
-        fill.photos.resize(moveReadableFirst(*m_module, fill.photos));
-        const bool areSomeAway = fill.photos.size() < photos.size();
+        const size_t readable = moveReadableFirst(*m_module, fill.photos);
+        std::vector<CQuvStringW> away(fill.photos.begin() + readable, fill.photos.end());
+        fill.photos.resize(readable);
+        const bool areSomeAway = !away.empty();
         if (areSomeAway) fill.flags = kFillCountByPhotos;
         const std::vector<WrittenPage> written = writtenPagesIn(*old);
         if (old->GetProductID() == fresh->GetProductID()) fill.pagesBefore = old->GetInnerPagesCount(1);
@@ -125,6 +127,8 @@ private:
         // What is left of the old cover that the product doesn't have is exchanged here.
         CKvBookDoSetPaperImp(m_module).Do(reinterpret_cast<uintptr_t>(&paper),
                                           reinterpret_cast<intptr_t>(static_cast<IKv4Prj*>(fresh)), nullptr);
+        for (const CQuvStringW& photo : userPhotosOn(coverPagesOf(*fresh))) takeOnce(away, photo);
+        fill.photosAway = static_cast<int32_t>(away.size());
         adopt(createAutoFillTool(m_module))
             ->Do(reinterpret_cast<uintptr_t>(static_cast<IKv4Prj*>(fresh)), reinterpret_cast<intptr_t>(&fill), nullptr);
         if (areSomeAway) {

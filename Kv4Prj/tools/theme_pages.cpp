@@ -1,3 +1,4 @@
+#include "Kv4Prj/framework/paper/object_edits.h"
 #include "Kv4Prj/framework/paper/sheets.h"
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
@@ -34,6 +35,10 @@ CBookInnerPagesMgrTool::CBookInnerPagesMgrTool(IKvBookModuleInternal* module, IK
 }
 
 CBookInnerPagesMgrTool::~CBookInnerPagesMgrTool() = default;
+
+void CBookInnerPagesMgrTool::OpenPagesBetweenEnds() {
+    if (m_template) openBetweenEnds(*m_template);
+}
 
 std::vector<int32_t> CBookInnerPagesMgrTool::CountCells() const {
     std::vector<int32_t> cells;

@@ -92,6 +92,7 @@ struct tagAutoFillParam {
     std::vector<CQuvStringW> photos;  // those that go onto the cover are taken out
     uint32_t flags = 0;
     int32_t pagesBefore = 0;  // printed ones, of a book that is filled anew for the same product
+    int32_t photosAway = 0;   // for which the caller finds places afterwards
 };
 
 struct tagPagesChangeParam {
@@ -121,6 +122,9 @@ public:
     ~CBookInnerPagesMgrTool();
 
     int32_t GetPageCount() const { return m_pageCount; }
+    // For a book that grows: where no page between the first and the last takes a photo, these are opened. Until then
+    // they are as their designer has locked them.
+    void OpenPagesBetweenEnds();
     // The photo cells of each page of the template.
     std::vector<int32_t> CountCells() const;
     // On the paper of the target's pages; null stands for the current book. A negative index picks a page at random,

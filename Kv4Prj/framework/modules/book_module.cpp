@@ -53,7 +53,9 @@ public:
         const BookPtr book = currentBook(this);
         if (!book) return nullptr;
         if (book->IsThemeBook()) {
-            BookPagePtr page = adopt(CBookInnerPagesMgrTool(this, nullptr).CreateThemePage(-1, nullptr));
+            CBookInnerPagesMgrTool theme(this, nullptr);
+            theme.OpenPagesBetweenEnds();
+            BookPagePtr page = adopt(theme.CreateThemePage(-1, nullptr));
             // Where nothing is shown, nobody would look for a cell.
             KVPRJ::FillKvPageImgs(page, std::vector<CQuvStringW>());
             return page.Detach();

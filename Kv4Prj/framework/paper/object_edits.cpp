@@ -1,6 +1,7 @@
 #include "Kv4Prj/framework/paper/object_edits.h"
 
 #include <algorithm>
+#include <span>
 
 #include "Kv4Prj/helpers/helpers.h"
 #include "Kv4Prj/objects/objects.h"
@@ -37,6 +38,31 @@ void unlock(IKvPrjObjBase& wrapper) {
     PH::EnumSubObjs(object, parts, true);
     unlockAround(object);
     for (IObject* part : parts) part->Lock(false);
+}
+
+using PagePtr = CKVAutoPtr<IKv4PrjPage>;
+
+std::vector<PagePtr> innerPagesOf(IKv4Prj& design) {
+    std::vector<PagePtr> pages;
+    for (int32_t index = 0; index < design.GetKvPageCount(); ++index)
+        if (PagePtr page = adopt(design.QueryKvPage(index)); IsBookInnerPage(page->GetPePage())) pages.push_back(page);
+    return pages;
+}
+
+// Where none of the pages takes a photo, the designer has locked them as a whole, and not one of them for a reason.
+void openIfAllAreLocked(std::span<const PagePtr> pages) {
+    const auto takeNoPhoto = [&pages] {
+        return std::ranges::all_of(pages, [](const auto& page) { return openCellsOf(*page).empty(); });
+    };
+    // One page may be locked by itself, among others whose cells are.
+    int32_t moreLockedThanNot = 0;
+    for (const auto& page : pages)
+        if (!cellsOf(*page).empty()) moreLockedThanNot += page->IsLocked() ? 1 : -1;
+    if (moreLockedThanNot > 0 && takeNoPhoto())
+        for (const auto& page : pages) page->Lock(0);
+    if (takeNoPhoto())
+        for (const auto& page : pages)
+            for (const auto& cell : cellsOf(*page)) unlock(*cell);
 }
 
 }  // namespace
@@ -80,21 +106,12 @@ void unlockForUser(IKv4PrjPage& page) {
 }
 
 void unlockForUser(IKv4Prj& design) {
-    std::vector<CKVAutoPtr<IKv4PrjPage>> pages;
-    for (int32_t index = 0; index < design.GetKvPageCount(); ++index)
-        if (auto page = adopt(design.QueryKvPage(index)); IsBookInnerPage(page->GetPePage())) pages.push_back(page);
-    for (const auto& page : pages) unlockForUser(*page);
+    const std::vector<PagePtr> pages = innerPagesOf(design);
+    for (const PagePtr& page : pages) unlockForUser(*page);
+    openIfAllAreLocked(pages);
+}
 
-    const auto takeNoPhoto = [&pages] {
-        return std::ranges::all_of(pages, [](const auto& page) { return openCellsOf(*page).empty(); });
-    };
-    // One page may be locked by itself, among others whose cells are.
-    int32_t moreLockedThanNot = 0;
-    for (const auto& page : pages)
-        if (!cellsOf(*page).empty()) moreLockedThanNot += page->IsLocked() ? 1 : -1;
-    if (moreLockedThanNot > 0 && takeNoPhoto())
-        for (const auto& page : pages) page->Lock(0);
-    if (takeNoPhoto())
-        for (const auto& page : pages)
-            for (const auto& cell : cellsOf(*page)) unlock(*cell);
+void openBetweenEnds(IKv4Prj& design) {
+    const std::vector<PagePtr> pages = innerPagesOf(design);
+    if (pages.size() > 2) openIfAllAreLocked(std::span(pages).subspan(1, pages.size() - 2));
 }

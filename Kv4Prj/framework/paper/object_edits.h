@@ -26,6 +26,8 @@ void unlockForUser(IKv4PrjPage& page);
 // The same for all inner pages of a design. Where none of them would take a photo, it is locked as a whole: then the
 // locks of these pages go, if most have one, and if that doesn't help, those of their cells.
 void unlockForUser(IKv4Prj& design);
+// The same locks for the pages between the first and the last alone, once a book grows by them.
+void openBetweenEnds(IKv4Prj& design);
 // From a page or a group to each object in it.
 void moveLockInside(ProjectEngine::IElement& parent);
 

@@ -51,6 +51,7 @@ private:
                                  .photos = photos,
                                  .pages = request.flags & kFillCountByPhotos ? kPagesByPhotos : present,
                                  .mostPages = most,
+                                 .photosAway = request.photosAway,
                                  .backgrounds = (request.flags & kFillBackgrounds) != 0};
         const BookPages pages = book.IsThemeBook() ? _FillThemeBook(order) : _FillSmartBook(order);
         if (!pages.empty() && !_UpdateProject(book, pages)) logUnplaced(photos, {}, "the book is locked");

@@ -12,6 +12,7 @@ struct FillOrder {
     const PhotoRecords& photos;
     int32_t pages;  // printed pages, or kPagesByPhotos
     int32_t mostPages;
+    int32_t photosAway;
     bool backgrounds;
 };
 

@@ -15,7 +15,6 @@ void chooseVariant(IKvBookModuleInternal& module, Rovenqua::IOrderProduct& produ
 }
 
 std::vector<int32_t> cellsOfInnerPages(IKv4Prj& theme) {
-    unlockForUser(theme);
     std::vector<int32_t> cells;
     for (int32_t index = 0; index < theme.GetKvPageCount(); ++index)
         if (const auto page = adopt(theme.QueryKvPage(index)); page && IsBookInnerPage(page->GetPePage()))
@@ -44,11 +43,17 @@ int32_t countPhotosNeeded(IKvBookModuleInternal& module, int32_t pages, const st
     const auto theme = adopt(CreateKv4Prj(document));
 
     KPIG::PreProcessDesign(document);
-    const std::vector<int32_t> cells = cellsOfInnerPages(*theme);
+    unlockForUser(*theme);
+    std::vector<int32_t> cells = cellsOfInnerPages(*theme);
     const PhotoRecords readable = s_FileVec2CellVec(*module.GetFrameWork()->GetKvFileInfoCache(), photos);
     ThemeOrder order = themeOrderFor(module, cells, theme->GetPropInt(u"SubType", 0) == kButterflySubType);
     order.photos = static_cast<int32_t>(readable.size());
     order.pages = pages;
+    if (!takesWholeTheme(order)) {
+        openBetweenEnds(*theme);
+        cells = cellsOfInnerPages(*theme);
+        order.cells = cells;
+    }
     const bool smart =
         std::ssize(cells) < kSmallestTheme || CKV4StrTool::EqualI(propertyOf(*theme, u"BK_SPLID"), u"Enum");
     if (!smart) return cellsOfDraft(order, cap);

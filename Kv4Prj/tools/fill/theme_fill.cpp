@@ -30,7 +30,7 @@ BookPages fail(const FillOrder& order, const char* reason) {
 
 BookPages _FillThemeBook(const FillOrder& order) {
     CBookInnerPagesMgrTool theme(&order.module, nullptr);
-    const std::vector<int32_t> cells = theme.CountCells();
+    std::vector<int32_t> cells = theme.CountCells();
     ThemeOrder wish = themeOrderFor(order.module, cells, order.book.IsButterflyBinding());
     wish.photos = static_cast<int32_t>(order.photos.size());
     wish.pages = order.pages;
@@ -41,6 +41,12 @@ BookPages _FillThemeBook(const FillOrder& order) {
     if (needsMore || !takesWholeTheme(wish)) wish.maxPages = order.mostPages;
     const bool whole = takesWholeTheme(wish);
     if (std::ssize(cells) < kSmallestTheme && !whole) return fail(order, "template too short");
+    // Only then, since a book that needs no more pages would lose those that its designer has locked.
+    if (!whole && surplusOf(wish, planTheme(wish)) + order.photosAway > 0) {
+        theme.OpenPagesBetweenEnds();
+        cells = theme.CountCells();
+        wish.cells = cells;
+    }
 
     BookPages pages;
     for (const int32_t index : planTheme(wish)) {
