@@ -175,6 +175,8 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
     if (book) keepPixels(*book, visible, size);
     // Whoever waits for the book goes first, since he may be the thread that fingers are on.
     const bool goesOn = std::exchange(interrupted, std::nullopt) == task;
+    // Any of them may have been exchanged meanwhile, and not be whole.
+    if (goesOn) awaited = halfDrawn;
     const auto stops = [&] {
         if (projectLock().isWanted()) interrupted = task;
         return interrupted || isDrawnInVain;
@@ -191,6 +193,8 @@ PageMap::ViewPages CDataProvider::Rooms::drawPages(IKv4Prj* book, const PageTask
         photos = photosFoundOn(*open.page, awaited);
         if (goesOn && std::ranges::any_of(halfDrawn, hasChanged)) open.document()->CancelRequest();
         drawn = drawPage(open, withFaces, goesOn, stops);
+        // Somebody may have begun to write over one.
+        for (DrawnPhoto& photo : photos) photo.isLate |= hasChanged(photo);
         std::ranges::copy_if(photosFoundOn(*open.page, awaited), std::back_inserter(photos), isAway);
         if (interrupted) halfDrawn = photos;
         // The document would hand out a page without its photos also when they are back.

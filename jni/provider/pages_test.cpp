@@ -140,11 +140,12 @@ TEST(ProvidedPages, KeepTheirPhotosSmallForFingers) {
 
 namespace {
 
-// Stops a page as soon as its last photo is drawn, since somebody waits for the book then, and does something
-// meanwhile.
+// Does something as soon as a page's last photo is drawn. Unless told otherwise it stops the page, since somebody waits
+// for the book then.
 class Interruption : public ProjectEngine::IDataObserver {
 public:
-    Interruption(IKv4Prj& book, int32_t page, std::function<void()> work) : m_work(std::move(work)) {
+    Interruption(IKv4Prj& book, int32_t page, std::function<void()> work, bool stops = true)
+        : m_work(std::move(work)), m_stops(stops) {
         const ProjectGuard guard;
         m_photo = objectsOn(*ProjectEngine::adopt(book.QueryKvPage(page))->GetPePage()).back();
         m_photo->AddObserver(this);
@@ -156,7 +157,8 @@ public:
         m_photo = {};
     }
     void OnDataReady(ProjectEngine::IDataProvider*) override {
-        if (m_waiter.joinable()) return;
+        if (std::exchange(m_isDone, true)) return;
+        if (!m_stops) return m_work();
         m_waiter = std::thread([this] {
             const ProjectGuard guard;
             m_work();
@@ -166,6 +168,8 @@ public:
 
 private:
     const std::function<void()> m_work;
+    const bool m_stops;
+    bool m_isDone = false;
     CKVAutoPtr<ProjectEngine::IObject> m_photo;
     std::thread m_waiter;
 };
@@ -220,23 +224,34 @@ TEST(ProvidedPages, ShowAPhotoWholeOnceItIsCopied) {
     Picture picture = plainPicture(1200, 900, kBlue);
     for (int y = 0; y < picture.height; ++y)
         for (int x = 0; x < picture.width / 8; ++x) picture.at(x, y)[1] = static_cast<uint8_t>(x * y * 37);
-    for (const bool wasAway : {true, false}) {
-        SCOPED_TRACE(wasAway ? "it was away" : "the book is made meanwhile");
+    enum When { kWasAway, kWhileBookIsMade, kWhilePageIsDrawn, kWhilePageIsStopped };
+    constexpr std::pair<When, const char*> kCases[] = {
+        {kWasAway, "it was away"},
+        {kWhileBookIsMade, "the book is made meanwhile"},
+        {kWhilePageIsDrawn, "over another one while its page is drawn"},
+        {kWhilePageIsStopped, "over another one while its page is drawn in two goes"},
+    };
+    for (const auto& [when, why] : kCases) {
+        SCOPED_TRACE(why);
         std::string photo, whole;
         const auto copy = [&](size_t bytes) {
             writeFile(photo, whole.substr(0, bytes));
             // Copies may have the time of their photo, or one of another clock.
             constexpr std::chrono::years kEarlier(1);
-            if (wasAway)
+            if (when != kWhileBookIsMade)
                 last_write_time(std::filesystem::path(photo), std::filesystem::file_time_type::clock::now() - kEarlier);
         };
+        const auto copyHalf = [&] { copy(whole.size() / 2); };
         ProvidedBook book({.photos = 7, .cellsFillPage = true}, [&](BookFiles& files) {
-            photo = toUtf8(files.photos[kPage - 1]);
+            photo = files.folder / "copied.jpg";
             writePhoto(photo, picture);
             whole = readFile(photo);
-            if (!wasAway) copy(whole.size() / 2);
+            photo = toUtf8(files.photos[kPage - 1]);
+            if (when == kWhileBookIsMade) copyHalf();
         });
-        if (wasAway) std::filesystem::remove(photo);
+        // Whoever looks for faces has pages drawn again, too.
+        book.provider->EnableFaceDetection(false);
+        if (when == kWasAway) std::filesystem::remove(photo);
         const auto isBlue = [&](double height) {
             return hasColor(book.pageAt(kPage), book.width / 2, static_cast<int>(book.height * height), kBlue, 20);
         };
@@ -256,9 +271,14 @@ TEST(ProvidedPages, ShowAPhotoWholeOnceItIsCopied) {
             });
             return isBlue;
         };
-        book.provider->SetVisiblePages(kPage - 1, kPage + 1);
-        ASSERT_TRUE(book.arrives(kPage));
-        if (wasAway) copy(whole.size() / 2);
+        {
+            std::optional<Interruption> meanwhile;
+            if (when == kWhilePageIsDrawn || when == kWhilePageIsStopped)
+                meanwhile.emplace(*book.book(), kPage, copyHalf, when == kWhilePageIsStopped);
+            book.provider->SetVisiblePages(kPage - 1, kPage + 1);
+            ASSERT_TRUE(book.arrives(kPage));
+        }
+        if (when == kWasAway) copyHalf();
         ASSERT_TRUE(book.eventually([&] { return isBlue(0.25); }));
         EXPECT_FALSE(isBlue(0.75));
         book.provider->PrepareEditPageData(kPage, kLeftSide);
