@@ -143,7 +143,7 @@ void edit(const Photos& photos, const std::string& photo) {
         for (bool isWhole = false; !isWhole; usleep(10000))
             provider.DrawEditPage(side, [&](const EditPage& page) {
                 isWhole = std::ranges::all_of(
-                    page.objects, [](const EditObject& object) { return object.file.empty() || object.whole; });
+                    page.objects, [](const EditObject& object) { return object.file.path.IsEmpty() || object.whole; });
             });
     }
     report("the same photos, eight of them in edit mode", "150 MB", {megabytes(g_mostAllocated), 150, "MB"}, 1);

@@ -4,7 +4,6 @@
 #include <ctime>
 #include <iterator>
 #include <map>
-#include <set>
 
 #include "Kv4Prj/framework/log.h"
 #include "foundation/files.h"
@@ -91,7 +90,8 @@ bool CDataProvider::Rooms::waitForTask() {
             while (!ended && !looksForPhotos && !photoInNeed() && !nextTask() &&
                    !(queue.preparing && queue.visible.isKnown())) {
                 // Somebody may look at the page until its photo is back.
-                const bool awaitsPhotos = std::ranges::any_of(stores, &TextureStore::awaitsPhotos);
+                const bool awaitsPhotos = std::ranges::any_of(stores, &TextureStore::awaitsPhotos) ||
+                                          std::ranges::any_of(sides, &EditPage::awaitsPhotos);
                 lock.Wait(awaitsPhotos ? kBetweenLooksForPhotos : 0);
                 looksForPhotos |= awaitsPhotos;
             }
@@ -112,12 +112,20 @@ void CDataProvider::Rooms::lookForPhotos() {
     {
         const CSimpleLock guard(&lock);
         if (!std::exchange(looksForPhotos, false)) return;
-        for (TextureStore* store : stores) store->findLatePhotos(MGetCurTimeStamp(), late);
+        const uint32_t now = MGetCurTimeStamp();
+        for (TextureStore* store : stores) store->findLatePhotos(now, late);
+        // What fingers move is read at other times than the picture of its page.
+        for (EditPage& edited : sides)
+            for (EditObject& object : edited.objects)
+                if (object.file.isLate) {
+                    late[edited.page].push_back(object.file);
+                    object.file.isLate = !object.file.hasRested(now);
+                }
     }
-    std::set<std::u16string_view> changed;
+    std::map<CQuvStringW, DrawnPhoto> changed;
     for (auto& [page, photos] : late) {
         std::erase_if(photos, [](const DrawnPhoto& photo) { return !hasChanged(photo); });
-        for (const DrawnPhoto& photo : photos) changed.insert(photo.path.View());
+        for (const DrawnPhoto& photo : photos) changed[photo.path] = findPhoto(photo.path);
         if (!photos.empty()) door.InvalidatePage(page);
     }
     if (changed.empty()) return;
@@ -125,7 +133,8 @@ void CDataProvider::Rooms::lookForPhotos() {
     // What fingers move was made of the old file.
     for (EditPage& edited : sides)
         for (EditObject& object : edited.objects)
-            if (changed.contains(object.file)) {
+            if (const auto file = changed.find(object.file.path); file != changed.end()) {
+                object.file = file->second;
                 object.content = {};
                 object.lacksWhole = true;
             }

@@ -70,7 +70,8 @@ void CDataProvider::Rooms::refresh(IObject& object) {
     EditObject drawn = drawObject(object, open.geometry.shown, discarded);
     const CSimpleLock guard(&lock);
     if (EditObject* const record = recordOf(&object)) {
-        if (drawn.file == record->file) {
+        // While the file is away, what was made of it stays.
+        if (drawn.file.path == record->file.path && (!drawn.file.stamp || drawn.file.stamp == record->file.stamp)) {
             std::swap(drawn.whole, record->whole);
             drawn.lacksWhole = record->lacksWhole;
         }

@@ -6,6 +6,7 @@
 
 #include "jni/project_lock.h"
 #include "jni/provider/rooms.h"
+#include "platform/platform.h"
 
 using namespace ProjectEngine;
 
@@ -14,7 +15,7 @@ struct CDataProvider::Rooms::CopiedPhoto {
     CKVAutoPtr<IPage> page;  // of the copy
     __tag_rect shown{};
     std::optional<PhotoPlace> place;
-    std::u16string file;
+    CQuvStringW file;
     bool lacksWhole = false;
 
     // One of them is wanted.
@@ -41,10 +42,13 @@ std::optional<CDataProvider::Rooms::CopiedPhoto> CDataProvider::Rooms::copyPhoto
         EditObject* const record = photoInNeed();
         if (!record) return std::nullopt;
         photo.original = record->object;
-        photo.file = record->file;
+        photo.file = record->file.path;
         // Each is tried once.
         photo.lacksWhole = std::exchange(record->lacksWhole, false);
         if (!photo.lacksWhole) record->isLetGo = false;
+        // Somebody may begin to write over it.
+        record->file.isLate = record->file.stamp.has_value();
+        record->file.seen = MGetCurTimeStamp();
     }
     const int32_t page = editedPageOf(photo.original);
     const OpenPage open = project ? openPage(*project, PageMap::of(*project), page, sizeOfPages()) : OpenPage();
@@ -83,7 +87,7 @@ bool CDataProvider::Rooms::takeDrawn(CopiedPhoto& photo) {
     const CSimpleLock held(&lock);
     EditObject* const record = recordOf(photo.original);
     const bool isSeen = record && record->held;
-    if (record && record->file == photo.file) {
+    if (record && record->file.path == photo.file) {
         if (photo.lacksWhole) {
             std::swap(record->whole, photo.whole);
         } else if (photo.parts.layer && record->held && !record->isLetGo && photo.original != gestures.photo) {

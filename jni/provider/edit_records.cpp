@@ -12,7 +12,9 @@
 #include "jni/project_lock.h"
 #include "jni/provider/page_renderer.h"
 #include "jni/provider/rooms.h"
+#include "platform/platform.h"
 #include "platform/rect.h"
+#include "platform/text.h"
 
 using namespace ProjectEngine;
 
@@ -131,14 +133,20 @@ EditParts drawParts(IObject& object, const __tag_rect& shown, DiscardedTextures&
     return record;
 }
 
+DrawnPhoto findPhoto(const CQuvStringW& path) {
+    const std::optional<FileStamp> stamp = stampOf(toUtf8(path.View()));
+    return {path, stamp, stamp.has_value(), MGetCurTimeStamp()};
+}
+
 EditObject drawObject(IObject& object, const __tag_rect& shown, DiscardedTextures& discarded) {
     EditObject record;
+    const auto layer = adopt(object.RetainLayer());
+    const auto frame = layer ? wrapOuter(&object) : CKVAutoPtr<IKvPrjObjBase>();
+    const bool isPhoto = frame && frame->IsUserImg();
+    if (isPhoto) record.file = findPhoto(layer->GetFSRef());
     static_cast<EditParts&>(record) = drawParts(object, shown, discarded);
     record.object = share(&object);
-    const auto frame = record.layer ? wrapOuter(&object) : CKVAutoPtr<IKvPrjObjBase>();
-    if (!frame || !frame->IsUserImg()) return record;
-    record.file = ViewOf(adopt(object.RetainLayer())->GetFSRef());
-    record.lacksWhole = true;
+    record.lacksWhole = isPhoto && record.layer;
     return record;
 }
 

@@ -6,9 +6,9 @@
 // under the project lock; the records change hands under the texture lock. Objects of pages inside the page stand in
 // one list, back to front.
 
+#include <algorithm>
 #include <memory>
 #include <optional>
-#include <string>
 #include <vector>
 
 #include <GLES2/gl2.h>
@@ -85,7 +85,7 @@ struct EditObject : EditParts {
     ProjectEngine::IObject* get() const { return object; }
 
     // Of a photo that fingers may move. What takes its file is drawn on the provider's thread (edit_photos.cpp).
-    std::u16string file;
+    DrawnPhoto file;                 // as it was before any of this was read
     std::optional<PhotoPlace> held;  // where fingers have it, until its parts are drawn there
     bool isLetGo = false;            // so they are due
     EditTexture whole;               // all of the photo, small. It stays from touch to touch
@@ -98,7 +98,14 @@ struct EditPage {
     __tag_rect shown{};  // what the view shows of the page
     int32_t spine = 0;   // where the book's fold is, from left to right
     bool isCover = false;
+
+    bool awaitsPhotos() const {
+        return std::ranges::any_of(objects, [](const EditObject& object) { return object.file.isLate; });
+    }
 };
+
+// For whoever is about to read it. It is late, unless it is away: then its page awaits it.
+DrawnPhoto findPhoto(const CQuvStringW& path);
 
 // These are for whoever holds the project lock.
 __tag_rect contentOf(ProjectEngine::IObject& object);

@@ -224,12 +224,13 @@ TEST(ProvidedPages, ShowAPhotoWholeOnceItIsCopied) {
     Picture picture = plainPicture(1200, 900, kBlue);
     for (int y = 0; y < picture.height; ++y)
         for (int x = 0; x < picture.width / 8; ++x) picture.at(x, y)[1] = static_cast<uint8_t>(x * y * 37);
-    enum When { kWasAway, kWhileBookIsMade, kWhilePageIsDrawn, kWhilePageIsStopped };
+    enum When { kWasAway, kWhileBookIsMade, kWhilePageIsDrawn, kWhilePageIsStopped, kWhenDropped };
     constexpr std::pair<When, const char*> kCases[] = {
         {kWasAway, "it was away"},
         {kWhileBookIsMade, "the book is made meanwhile"},
         {kWhilePageIsDrawn, "over another one while its page is drawn"},
         {kWhilePageIsStopped, "over another one while its page is drawn in two goes"},
+        {kWhenDropped, "it is dropped meanwhile"},
     };
     for (const auto& [when, why] : kCases) {
         SCOPED_TRACE(why);
@@ -246,8 +247,8 @@ TEST(ProvidedPages, ShowAPhotoWholeOnceItIsCopied) {
             photo = files.folder / "copied.jpg";
             writePhoto(photo, picture);
             whole = readFile(photo);
-            photo = toUtf8(files.photos[kPage - 1]);
-            if (when == kWhileBookIsMade) copyHalf();
+            if (when != kWhenDropped) photo = toUtf8(files.photos[kPage - 1]);
+            if (when == kWhileBookIsMade || when == kWhenDropped) copyHalf();
         });
         // Whoever looks for faces has pages drawn again, too.
         book.provider->EnableFaceDetection(false);
@@ -279,12 +280,20 @@ TEST(ProvidedPages, ShowAPhotoWholeOnceItIsCopied) {
             ASSERT_TRUE(book.arrives(kPage));
         }
         if (when == kWasAway) copyHalf();
-        ASSERT_TRUE(book.eventually([&] { return isBlue(0.25); }));
-        EXPECT_FALSE(isBlue(0.75));
+        if (when != kWhenDropped) {
+            ASSERT_TRUE(book.eventually([&] { return isBlue(0.25); }));
+            EXPECT_FALSE(isBlue(0.75));
+        }
         book.provider->PrepareEditPageData(kPage, kLeftSide);
+        if (when == kWhenDropped) {
+            ASSERT_TRUE(book.provider->OnDragDrop(wide(photo).c_str(), 100, 100, kPage));
+        }
         ASSERT_TRUE(book.eventually([&] { return isBlueUnderFingers(0.25); }));
+        EXPECT_FALSE(isBlueUnderFingers(0.75));
 
         copy(whole.size());
+        // The page may be drawn before anybody looks at the file.
+        if (when == kWhenDropped) book.provider->InvalidatePage(kPage);
         EXPECT_TRUE(book.eventually([&] { return isBlue(0.75); }));
         EXPECT_TRUE(book.eventually([&] { return isBlueUnderFingers(0.75); }));
     }

@@ -83,10 +83,7 @@ void TextureStore::findLatePhotos(uint32_t now, std::map<int32_t, DrawnPhotos>& 
         if (!texture.awaitsPhotos()) continue;
         DrawnPhotos& found = late[page];
         found.insert(found.end(), texture.late.begin(), texture.late.end());
-        // By our own clock, since a file's time may lie years ahead.
-        std::erase_if(texture.late, [&](const DrawnPhoto& photo) {
-            return photo.stamp && now - photo.seen >= 1000 * kSecondsUntilWhole;
-        });
+        std::erase_if(texture.late, [&](const DrawnPhoto& photo) { return photo.hasRested(now); });
     }
 }
 

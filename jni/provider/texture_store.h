@@ -68,6 +68,9 @@ struct DrawnPhoto {
     std::optional<FileStamp> stamp;  // none while it is away
     bool isLate = false;             // away, or perhaps not whole yet
     uint32_t seen = 0;               // when that was, in milliseconds
+
+    // By our own clock, since a file's time may lie years ahead.
+    bool hasRested(uint32_t now) const { return stamp && now - seen >= 1000 * kSecondsUntilWhole; }
 };
 using DrawnPhotos = std::vector<DrawnPhoto>;
 
