@@ -90,7 +90,8 @@ void CDataProvider::Rooms::refreshMoved(const PageMap::ViewPages& views) {
             if (edited.page == views.left || edited.page == views.right)
                 for (const EditObject& each : edited.objects)
                     // What a finger holds is drawn anew when it lets go. A photo that was away has no place yet.
-                    if (!each.held) drawn.emplace_back(each.object, each.layer ? each.content : __tag_rect());
+                    if (!each.held || (each.object != gestures.photo && !each.isLetGo))
+                        drawn.emplace_back(each.object, each.layer ? each.content : __tag_rect());
     }
     for (const auto& [object, content] : drawn)
         if (contentOf(*object) != content) refresh(*object);
@@ -250,7 +251,8 @@ void CDataProvider::OnMultiTouchEnd() {
     const CSimpleLock guard(&m_textureLock);
     EditObject* const record = object ? m_rooms->recordOf(object) : nullptr;
     if (!record || !record->held) return;
-    if (record->held == record->place) return record->held.reset();
+    // Without a content it was drawn of a file that has changed under the finger.
+    if (record->held == record->place && record->content != __tag_rect()) return record->held.reset();
     record->isLetGo = true;
     m_textureLock.Notify();
 }

@@ -227,8 +227,8 @@ TEST(ProvidedPages, ShowAPhotoWholeOnceItIsCopied) {
     enum When { kWasAway, kWhileBookIsMade, kWhilePageIsDrawn, kWhilePageIsStopped, kWhenDropped };
     constexpr std::pair<When, const char*> kCases[] = {
         {kWasAway, "it was away"},
-        {kWhileBookIsMade, "the book is made meanwhile"},
-        {kWhilePageIsDrawn, "over another one while its page is drawn"},
+        {kWhileBookIsMade, "the book is made meanwhile, and a finger on the photo at its end"},
+        {kWhilePageIsDrawn, "over another one while its page is drawn, which is prepared anew under a finger"},
         {kWhilePageIsStopped, "over another one while its page is drawn in two goes"},
         {kWhenDropped, "it is dropped meanwhile"},
     };
@@ -291,10 +291,18 @@ TEST(ProvidedPages, ShowAPhotoWholeOnceItIsCopied) {
         ASSERT_TRUE(book.eventually([&] { return isBlueUnderFingers(0.25); }));
         EXPECT_FALSE(isBlueUnderFingers(0.75));
 
+        if (when == kWhileBookIsMade || when == kWhilePageIsDrawn) {
+            ASSERT_TRUE(book.provider->OnMultiTouchBegin(kPage, 100, 100, kPage, 100, 100));
+        }
+        if (when == kWhilePageIsDrawn) {
+            book.provider->PrepareEditPageData(kPage, kLeftSide);
+            ASSERT_TRUE(book.eventually([&] { return isBlueUnderFingers(0.25); }));
+        }
         copy(whole.size());
         // The page may be drawn before anybody looks at the file.
         if (when == kWhenDropped) book.provider->InvalidatePage(kPage);
         EXPECT_TRUE(book.eventually([&] { return isBlue(0.75); }));
+        book.provider->OnMultiTouchEnd();
         EXPECT_TRUE(book.eventually([&] { return isBlueUnderFingers(0.75); }));
     }
 }
