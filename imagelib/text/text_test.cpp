@@ -5,6 +5,7 @@
 #include <random>
 #include <regex>
 
+#include "imagelib/text/arabic.h"
 #include "imagelib/text/font_list.h"
 #include "imagelib/text/test_document.h"
 #include "imagelib/text/visual_order.h"
@@ -433,8 +434,12 @@ TEST(Wrapping, BreaksLinesWhereTheyAreFull) {
 TEST(Wrapping, ShapesEachLineOfAWordThatIsCut) {
     std::mt19937 random(65);
     FontList fonts(typeface("DejaVuSans"));
-    const std::u16string letters = u"\u0628\u0633\u0644\u0645\u0647\u0627\u062F\u0631\u0648\u0621\u064E\u0651";
+    const std::u16string alphabets[] = {
+        u"\u0628\u0633\u0644\u0645\u0647\u0627\u062F\u0631\u0648\u0621\u064E\u0651\u0652\u064B",
+        u"\u067E\u0686\u0698\u06A9\u06AF\u06CC\u0679\u0688\u0691\u06BE\u06C1\u06D2\u0644\u0627\u064E",
+    };
     for (int i = 0; i < 500; ++i) {
+        const std::u16string& letters = alphabets[i % 2];
         std::u16string word = u"\u0628";
         while (word.size() < 20) word += letters[random() % letters.size()];
         const auto [result, lines] = wrapped(word, static_cast<int32_t>(80 + random() % 200));
@@ -442,6 +447,7 @@ TEST(Wrapping, ShapesEachLineOfAWordThatIsCut) {
             const size_t end = std::min(lines.find(u"\r\n", start), lines.size());
             const std::u16string line = lines.substr(start, end - start);
             std::u16string alone = line;
+            std::transform(line.begin(), line.end(), alone.begin(), plainLetterOf);
             ASSERT_EQ(shapeFor(fonts, alone), kOk);
             EXPECT_EQ(toUtf8(line), toUtf8(alone)) << toUtf8(word);
             start = end + 2;

@@ -16,8 +16,17 @@ namespace {
 bool isBlank(char32_t character) { return character == ' ' || character == '\t'; }
 bool isBreak(char32_t character) { return character == '\r' || character == '\n'; }
 
+constexpr char16_t kFathatanOnStroke = 0xFE71, kSukunOnStroke = 0xFE7F;
+
+// Also of Persian and Urdu letters and of those two signs, which shapeCharacter leaves as they are.
 char32_t withForm(char32_t character, ArabicForm form) {
-    return character > 0xFFFF ? character : shapeCharacter(static_cast<char16_t>(character), form);
+    if (character > 0xFFFF) return character;
+    const auto unit = static_cast<char16_t>(character);
+    if (unit == kFathatanOnStroke || unit == kSukunOnStroke) return form == kMedialForm ? unit : unit - 1;
+    const auto [letter, isolated] = ownerOf(unit);
+    if (letter == 0 || isolated >= kFirstHarakaForm) return shapeCharacter(unit, form);
+    if (formCount(arabicLetter(letter)) == 4) return isolated + form;
+    return isolated + (form == kFinalForm);
 }
 
 // As the letter is drawn at a break, which parts it from the one before it or behind it.
