@@ -417,6 +417,8 @@ TEST(Wrapping, BreaksLinesWhereTheyAreFull) {
         {"also at a break", std::u16string(10, u'\u0628'), 100,
          u"\uFE91\uFE92\uFE92\uFE92\uFE92\uFE90\r\n\uFE91\uFE92\uFE92\uFE90"},
         {"or not", u"\u0628\u0628", 150, u"\u0628\u0628", kOk, kTextUnshaped},
+        {"a vowel sign stays on lam with alef", u"\u0633\u0644\u0627\u064E\u0645\u0644\u0627\u064E\u0645", 120,
+         u"\uFEB3\uFEFC\u2060\uFE76\uFEE1\r\n\uFEFB\u2060\uFE76\uFEE1"},
     };
     for (const auto& c : cases) {
         const auto [result, text] = wrapped(c.text, c.width, c.flags);

@@ -39,9 +39,11 @@ char32_t atLineEnd(char32_t character) {
     return withForm(character, character == withForm(character, kInitialForm) ? kIsolatedForm : kFinalForm);
 }
 
+// Or what stands in the alef's place, between lam with alef and its signs.
 bool isVowelSign(char32_t character) {
     const auto unit = static_cast<char16_t>(character);
-    return unit == character && (isHarakaForm(unit) || arabicLetter(unit).joining & kTransparent);
+    if (unit != character) return false;
+    return unit == kWordJoiner || isHarakaForm(unit) || arabicLetter(unit).joining & kTransparent;
 }
 
 class Wrapper {
