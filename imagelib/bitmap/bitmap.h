@@ -266,8 +266,9 @@ ZEL_EXPORT Result MdBitmapJpgFileCrop2(ZMCMHandle manager, const char* source, i
 // Turns a JPEG clockwise (0, 90, 180, 270), then mirrors it (1 left to right, 2 top to bottom): without loss when its
 // size is a multiple of its MCUs, else it is encoded anew at quality 85. Metadata go along, but not what stands behind
 // the picture's end: further pictures, and records in a trailer. Only the manager of MdUtils_CreateZMCM has the editor
-// for it. The destination may be the source. An open file is exchanged for a new one as a whole; only where none can be
-// made beside it is it written over, and then must not be interrupted.
+// for it. The destination may be the source. Another one keeps what it has behind the new picture, unless that ends
+// with a record of the photo that stood there. An open file is exchanged for a new one as a whole; only where none can
+// be made beside it is it written over, and then must not be interrupted.
 ZEL_EXPORT Result MdFileRotateFlip(ZMCMHandle manager, MStreamHandle source, MStreamHandle destination, uint32_t angle,
                                    uint32_t flip);
 ZEL_EXPORT Result MdFileRotateFlip2(ZMCMHandle manager, const char* source, const char* destination, uint32_t angle,

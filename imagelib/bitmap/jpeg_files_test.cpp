@@ -118,6 +118,29 @@ TEST_F(BitmapTest, LeavesNothingOfTheOldFileBehindAPhotoInItsPlace) {
     }
 }
 
+TEST_F(BitmapTest, TurnsIntoAnotherStreamAndKeepsWhatStandsBehind) {
+    const TestStream source(fixture("420_640x481.jpg")), fresh;
+    ASSERT_EQ(MdFileRotateFlip(manager, source.handle, fresh.handle, 90, kFlipNone), kOk);
+    const std::string turned = fresh.content(), longer(turned.size() + 100, 'o');
+    const std::string record = std::string(98, 'd') + std::string("\1\0\0\1ZM\0\0\0\x6C\xFF\xEA", 12);
+    const std::string header = "ZELM" + std::string("\x10\0\1\1", 4) + std::string(8, '\0');
+    const struct {
+        const char* why;
+        std::string before, after;
+    } cases[] = {
+        {"something else", longer, turned + std::string(100, 'o')},
+        {"nothing", "old", turned},
+        {"a photo's record, which would be taken for one of the new photo", longer + record, turned},
+        {"half of one, which would reach into the picture", longer.substr(150) + record, turned},
+        {"one of the other kind", longer + header + header + std::string("\x24\0\0\0", 4), turned},
+    };
+    for (const auto& c : cases) {
+        const TestStream target(c.before);
+        ASSERT_EQ(MdFileRotateFlip(manager, source.handle, target.handle, 90, kFlipNone), kOk);
+        EXPECT_TRUE(target.content() == c.after) << c.why;
+    }
+}
+
 // Everything that writes over an existing photo, with everything that can go wrong.
 TEST_F(BitmapTest, FailuresKeepTheOldFile) {
     const TestFolder folder;

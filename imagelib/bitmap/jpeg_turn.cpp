@@ -5,6 +5,8 @@
 #include "imagelib/bitmap/jpeg_metadata.h"
 #include "imagelib/components/manager.h"
 #include "imagelib/components/stream_reader.h"
+#include "imagelib/exif/exif.h"
+#include "imagelib/exif/zelm.h"
 #include "platform/new_file.h"
 #include "platform/stream.h"
 
@@ -226,6 +228,15 @@ Result turnInto(ZMCMHandle manager, MStreamHandle source, MStreamHandle output, 
     return source->lostReads() ? kReadFailed : kOk;
 }
 
+// Records at the end of a stream count as those of the photo at its start.
+bool endsWithRecord(MStreamHandle stream) {
+    uint32_t start = 0;
+    MeExtExifInfo* record = nullptr;
+    const bool isFound = sGotoEOISegment(stream, &start) == kOk || MeGetExtExifInfo(stream, &record) == kOk;
+    MeFreeExtExifInfo(record);
+    return isFound;
+}
+
 bool isTurn(uint32_t angle, uint32_t flip) { return angle % 90 == 0 && angle <= 270 && (angle || flip); }
 
 }  // namespace
@@ -240,9 +251,9 @@ Result MdFileRotateFlip(ZMCMHandle manager, MStreamHandle source, MStreamHandle 
     const KeepPosition keep(destination);
     if (MStreamSeek(destination, kFromStart, 0) != 0) return kSeekFailed;
     ZEL_TRY(MdUtilCopyStream(output, destination));
-    // A record that ended the old file would be taken for one of the new photo, and may reach into it. Where a stream
-    // cannot be cut, the photo is whole all the same.
-    MStreamSetSize(destination, MStreamGetSize(output));
+    // A record that ended the old photo would be taken for one of the new photo, and may reach into it; also where two
+    // handles have one file open. Where a stream cannot be cut, the photo is whole all the same.
+    if (source == destination || endsWithRecord(destination)) MStreamSetSize(destination, MStreamGetSize(output));
     return kOk;
 }
 
