@@ -74,6 +74,7 @@ install_packages() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get "${install[@]}"
 }
 
+# Where apt is set to purge, its lines begin with Purg.
 removed_by() {
-    apt-get --simulate "$@" 2>/dev/null | awk '$1 == "Remv" { print $2 }' | sort
+    apt-get --simulate "$@" 2>/dev/null | awk '$1 == "Remv" || $1 == "Purg" { print $2 }' | sort
 }
