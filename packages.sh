@@ -61,7 +61,8 @@ install_packages() {
     echo "Installing what is missing: ${missing[*]}"
     ((EUID == 0)) || root=(sudo)
     [[ "$*" != *:armhf* ]] || "${root[@]}" dpkg --add-architecture armhf
-    "${root[@]}" apt-get update -q
+    # One source that is gone takes nothing away from the others. What is missing then shows when it is installed.
+    "${root[@]}" apt-get update -q || echo "Going on with the package lists that are here." >&2
     # All of them in one call, since a library of two architectures must have one version on both.
     local install=(install -qy --no-install-recommends "$@") lost
     # What nothing needs any more may go, but no program that somebody uses.
