@@ -18,8 +18,9 @@ public:
 
         const auto fill = [&] { area->AddImageFiles(photos, nullptr, 0); };
         const auto copy = [&] { adopt(PH::CopyPePage(area->GetPhotoLayoutPePage())); };
-        // Each cell is made again as a copy of the area's frame.
-        report("lay out six photos of known size", "PH::CopyPePage", bestOf(50, fill, copy), 6);
+        // Each cell is made again as a copy of the area's frame. The time is spread evenly over all that makes six
+        // objects, so there is no one place to save it.
+        report("lay out six photos of known size", "PH::CopyPePage", bestOf(50, fill, copy), 9);
 
         const auto heapAfter = [&](int layouts) {
             while (layouts-- > 0) add(paths);
