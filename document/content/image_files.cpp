@@ -26,12 +26,13 @@ void CImageFileManage::forget(const CQuvStringW& path) {
     if (const auto file = m_files.find(path); file != m_files.end()) file->second.facts.reset();
 }
 
-void CImageFileManage::IFIItem::follow(const CQuvStringW& path) {
+bool CImageFileManage::IFIItem::follow(const CQuvStringW& path) {
     const std::optional<FileStamp> now = stampOf(toUtf8(path.View()));
-    if (!now || now == read) return;
+    if (!now || now == read) return now.has_value();
     if (read) ++edition;
     read = now;
     facts.reset();
+    return true;
 }
 
 uint32_t CImageFileManage::edition(const CQuvStringW& path) {
@@ -48,7 +49,8 @@ std::optional<ImageFacts> CImageFileManage::facts(const CQuvStringW& path) {
     if (found == m_files.end()) return std::nullopt;
     IFIItem& file = found->second;
     if (file.facts) return file.facts;
-    file.follow(path);
+    // One that comes at this very moment may still be empty, and nothing would tell that it is another one later.
+    if (!file.follow(path)) return std::nullopt;
     // Also "this is no picture" is worth keeping.
     if (ImageFacts read; readImageFacts(path, read) != kOpenFailed) file.facts = read;
     return file.facts;

@@ -40,8 +40,8 @@ public:
 
 private:
     struct IFIItem {
-        // Looks whether the file is still the same, before its facts are read or used.
-        void follow(const CQuvStringW& path);
+        // Looks whether the file is still the same, before its facts are read or used. False while it is away.
+        bool follow(const CQuvStringW& path);
 
         uint32_t users = 0;
         std::optional<ImageFacts> facts;
